@@ -20,7 +20,7 @@ export function useRecordForm<Data, Fields extends object>(
 ) {
   const page = usePage();
   const form = ref(empty) as Ref<Fields>;
-  /** The values that the server has. */
+  /** The values that the server has, as `textsOf` returns them. */
   const saved = shallowRef(textsOf(empty));
   /** The names of the fields that the user has changed. */
   const changed = computed(() => {
@@ -48,7 +48,7 @@ export function useRecordForm<Data, Fields extends object>(
     changes: computed({
       get: () => Object.fromEntries(changed.value.map((name) => [name, form.value[name as keyof Fields]])),
       set: (changes) =>
-        // A restored draft waits for the record: its values then replace those of the record.
+        // A draft may be restored before the record has loaded. It waits for that, as its values replace the record's.
         whenAvailable(
           () => source.data,
           () => Object.assign(form.value, changes),

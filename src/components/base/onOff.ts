@@ -27,7 +27,7 @@ export function useToggle(
         await send(sent);
       } while (sent !== on.value);
     } catch (error) {
-      // The server still has the state from before.
+      // The server still has the state from before, which is the opposite of the one that was sent.
       on.value = !sent;
       throw error;
     } finally {

@@ -61,7 +61,8 @@ export const useShopGoods = (uuid: string) =>
 
 /**
  * The options of goods, such as colours and sizes (`groups`), and their available combinations (`variants`), for the
- * widget in which the user chooses them. The server sends both as JSON texts.
+ * widget in which the user chooses them. The server sends JSON texts: the groups in `other`, and the options of a
+ * combination in its `properties`.
  */
 export function useSpecs(goods: () => GoodsDetails | undefined): {
   groups: ComputedRef<Group[]>;

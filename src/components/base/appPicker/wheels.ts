@@ -36,8 +36,8 @@ function turnByKey(event: KeyboardEvent) {
 }
 
 /**
- * Ends the movement of all wheels. Van-picker only sets the new value after that, but the user may tap "确定" while a
- * wheel is still moving.
+ * Ends the movement of all wheels, with the event for which van-picker waits before it sets the new value. The user may
+ * tap "确定" earlier, while a wheel is still moving.
  */
 function stopWheels(root: HTMLElement) {
   for (const wheel of root.querySelectorAll('.van-picker-column__wrapper'))
@@ -54,7 +54,7 @@ export const vWheels = {
     // A tap anywhere else in the sheet, such as on "确定", ends the movement first.
     const sheet = root.closest('[role="dialog"]')!;
     sheet.addEventListener('click', ({ target }) => root.contains(target as Node) || stopWheels(root), true);
-    // If the sheet closes while a wheel is moving, van-picker would set the value when the sheet opens again.
+    // Sets the value if the sheet closes while a wheel is moving: van-picker would wait until the sheet opens again.
     const isVisible = () => root.offsetParent;
     root.addEventListener('transitioncancel', () => isVisible() || stopWheels(root));
     addAriaRoles(root);

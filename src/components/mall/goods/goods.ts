@@ -15,15 +15,15 @@ listen('loggedOut', () => seenGoods.clear());
 export function useGoods<T extends GoodsDetail>(load: (isThere: boolean) => Promise<T>) {
   const { route, query, shown } = usePage();
   const address = toAddress(route, query);
-  const ask = () => load(seenGoods.has(address));
+  const request = () => load(seenGoods.has(address));
   // Sends the request while the page is still being drawn; `useData` takes the answer, or the error. A page that is
   // still hidden loads the goods once it shows.
-  let firstRequest = shown ? ask() : undefined;
+  let firstRequest = shown ? request() : undefined;
   firstRequest?.catch(() => {});
   const goods = useData(async () => {
-    const request = firstRequest ?? ask();
+    const answer = firstRequest ?? request();
     firstRequest = undefined;
-    const data = { ...(await request) };
+    const data = { ...(await answer) };
     // Some servers leave out the address of the goods' page, which links to share need.
     data.page_url ||= address.replace('#', '');
     seenGoods.set(address, data);
