@@ -1,6 +1,6 @@
 import { own } from './call';
 
-/** A picture that turns at the top of a page or within it. */
+/** A picture in a carousel, at the top of a page or within it. */
 export interface Banner {
   /** Relative to the own server's root, or a whole address. */
   imgUrl: string;
@@ -11,5 +11,8 @@ export interface Banner {
   linkType: number;
 }
 
-/** The banners of a place in the app, such as 1 for the home tab. Pages do without them, so a failure isn't shown. */
+/**
+ * The banners of a place in the app (`typeId`), such as 1 for the home tab. Ask for them with `quiet`: if they can't be
+ * loaded, a page just has none.
+ */
 export const bannersAt = own<{ typeId: number }, { list: Banner[] }>('/carousel/get');

@@ -2,7 +2,7 @@ import { HOUR, MINUTE } from './time';
 
 /** How long a code from a text message is valid; the message says so. */
 export const SMS_CODE_TTL = 5 * MINUTE;
-/** How often a wrong code may be entered. */
+/** After this many wrong attempts a code is invalid. */
 export const MAX_CODE_TRIES = 5;
 /** How long a user waits before the next code can be sent. */
 export const CODE_RESEND_INTERVAL = MINUTE;

@@ -25,7 +25,7 @@ export const isWorking = ({ conditionCode }: Pick<Device, 'conditionCode'>) => c
 /** The maximum length of the reason for a repair (`remark`). */
 export const REASON_LENGTH = 20;
 
-/** The values that a device has to have; empty ones don't filter. */
+/** The fields by which the list of devices can be filtered; an empty one is ignored. */
 interface Filter {
   id: string;
   facilityName: string;
@@ -59,5 +59,5 @@ export interface Cleaning {
   address: string;
 }
 
-/** The cleaner's latest ten cleanings, newest first; `id` is always empty. */
+/** The latest ten cleanings of the logged-in cleaner, newest first; `id` is always empty. */
 export const myCleanings = own<{ id: '' }, { list: Cleaning[] }>('/wx//cleanRecord/1/10');

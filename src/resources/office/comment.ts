@@ -21,6 +21,7 @@ export const EVERY_REPLY = 2;
 /** The maximum length of a reply. */
 export const REPLY_LENGTH = 300;
 
+/** Reviews with the grade `score` (3: good, 2: medium, 1: bad) that match a filter of `replied`. */
 export const officeComments = mall<
   { score: GradeLevel; is_reply: number; page: number },
   { list: OfficeComment[] }

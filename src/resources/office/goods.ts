@@ -63,7 +63,7 @@ export interface GoodsForm extends Kinds {
   /** Cards and coupons that buyers get with the goods; only for the mall's own goods. */
   cards: GivenReward[];
   coupons: GivenReward[];
-  /** Running sales of the goods, such as "2个拼团". Each one ends when all of its variants (`kinds`) are deleted. */
+  /** Running sales of the goods, such as "2个拼团". Each one ends when all of its variants (ids: `kinds`) are deleted. */
   running?: { words: string; kinds: number[] }[];
 }
 
@@ -128,9 +128,9 @@ export function completeForm(loaded: GoodsForm): GoodsForm {
   );
   // Ids with too many digits are ignored: adding 1 wouldn't change them.
   const last_id = Math.max(...[form.last_id, ...ids].filter(Number.isSafeInteger));
-  const kinds = { ...form, attr, last_id };
+  const completed = { ...form, attr, last_id };
   // If the server has left out the variants, they follow from the groups of options.
-  return attr.length ? kinds : { ...kinds, ...withGroups(kinds, form.attr_groups) };
+  return attr.length ? completed : { ...completed, ...withGroups(completed, form.attr_groups) };
 }
 
 export const goodsToEdit = officeCall<{ id: number }, GoodsForm>('goods_edit');
@@ -168,8 +168,9 @@ export const formToSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: Go
 };
 
 /**
- * Applies the user's unsaved input (`typed`) to the form as it is on the server `now`. If the user has changed a stock,
- * the difference is added to the current one.
+ * Applies the user's unsaved input (`typed`) to the form as it is on the server `now`. Both have the same `edition`, so
+ * only stocks and running sales can have changed on the server since. If the user has changed a stock, the difference
+ * is added to the current one.
  */
 export function applyDraft(typed: GoodsForm, now: GoodsForm): GoodsForm {
   const withCurrentStock = (kind: EditedKind) => {
@@ -197,6 +198,7 @@ export const isSameForm = (one: GoodsForm, other: GoodsForm) =>
 export function applyLaterInput(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
   const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
   const attr = typed.attr.map((kind) => {
+    // New variants have no id yet: their options identify them.
     const isSameKind = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
     // The variant as it was sent, and as the server has stored it.
     const [sent, stored] = [saved.attr.find(isSameKind), now.attr.find(isSameKind)];

@@ -34,7 +34,7 @@ export interface OfficeOrder extends OrderInFull {
   detail: (Omit<OrderLine, 'refund'> & { refund_id?: number })[];
   /** The clerk who has handed over the order. */
   clerk: { id: number; name?: string } | null;
-  /** Orders can only be handed over at the counter if this is 0. */
+  /** An order with 1 can't be handed over at the counter; the local server always sends 0. */
   is_recycle: 0 | 1;
   /** 1: the buyer has requested a refund of some goods. */
   have_refund: 0 | 1;
@@ -66,7 +66,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   // The buyer has asked to cancel the order.
   if (cancel_status === 2) return ['待退款', 'waiting'];
   if (isClosed(order)) return ['已关闭', 'ended'];
-  // Orders with cash on delivery are sent before they are paid.
+  // With cash on delivery (`pay_type` 2) the payment is only due once the buyer has received the goods.
   if (isCashUnconfirmed(order) || (!is_pay && pay_type !== 2)) return ['待付款', 'waiting'];
   if (delivery) {
     const name = `第${delivery.week_number}期`;
@@ -107,7 +107,8 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const hasArrived = !isToCome?.(order);
   const canBePickedUp =
     isOpen && hasArrived && isValid && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
-  // `isFirst`: no delivery was sent yet, `isLast`: the last one was sent. With a single delivery both are true.
+  // For goods that are delivered several times: `isFirst` if no delivery was sent yet, `isLast` if all were sent. For
+  // other orders both are always true, and so rule out no button.
   const isFirst = !delivery || (delivery.week_number === 1 && !delivery.is_send);
   const isLast = !delivery || (delivery.week_number === deliveriesOf(order)!.last && delivery.is_send);
   const isReceiptPending = isOpen && !is_confirm && !is_sale;
@@ -138,20 +139,20 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   };
   const actions = (Object.keys(isAvailable) as OrderAction[]).filter((action) => isAvailable[action]);
   // With cash on delivery the office confirms the receipt to record the payment: that is the next step, and comes last.
-  const isNext = (action: OrderAction) => Number(action === '确认收货' && pay_type === 2 && !is_pay);
-  return actions.sort((one, other) => isNext(one) - isNext(other));
+  const isNext = (action: OrderAction) => action === '确认收货' && pay_type === 2 && !is_pay;
+  return actions.sort((one, other) => Number(isNext(one)) - Number(isNext(other)));
 }
 
 /**
- * The buttons that are always visible: all of them if they fit, else the last two, and the others open from a menu. For
- * orders that are picked up at a counter sending is left out, as it is never the next step.
+ * The buttons that are always visible: all of them if they fit, else the last two. The others open from a menu. For
+ * orders that are picked up at a counter "发货" is always in the menu, as it is never the next step.
  */
 export function visibleActions(actions: OrderAction[], isDetail = false, isPickup = false) {
   // On the order's own page the buttons are larger.
   const [maxCharacters, maxButtons] = isDetail ? [10, 3] : [14, 4];
-  const shown = actions.filter((action) => !isPickup || action !== '发货');
+  const candidates = actions.filter((action) => !isPickup || action !== '发货');
   const areTooMany = actions.join('').length > maxCharacters || actions.length > maxButtons;
-  return areTooMany ? shown.slice(-2) : shown;
+  return areTooMany ? candidates.slice(-2) : candidates;
 }
 
 /** The error message for a typed price. */

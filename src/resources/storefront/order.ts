@@ -58,14 +58,14 @@ export interface OrderEntry {
   addressId: number;
   /** The address as it was shown. If it was changed on another phone meanwhile, the server refuses the order. */
   receiver?: string;
-  /** One coupon for all orders that are sent together; empty for none. */
+  /** The coupon, which is the same for all orders that are sent together; empty for none. */
   couponId: number | '';
   /** The id of the shop's owner. */
   shopUser: number;
   shopId: number;
   /**
-   * The total of all orders as the page shows it, in yuan or points. If the prices have changed, the server refuses
-   * them.
+   * The price of the goods in all orders that are sent together, before the coupon's discount: in yuan or points, as
+   * the page shows it. If prices have changed since, the server refuses the orders.
    */
   total?: number;
   /** The number of pieces by the SKU's id. */
@@ -75,7 +75,10 @@ export interface OrderEntry {
   cart: boolean;
 }
 
-/** The states of an order. "refunding": all lines are refunded or in a refund, and at least one refund is pending. */
+/**
+ * The states of an order. "received": the buyer can still review some goods, "done": all are reviewed. "refunding": all
+ * lines are refunded or in a refund, and at least one refund is pending.
+ */
 export const orderStates = {
   unpaid: 0,
   paid: 1,
@@ -152,7 +155,7 @@ export interface PointOrderLine {
   goodsId: number;
   orderId: number;
   goodsName: string;
-  /** JSON texts, as in the cart. */
+  /** The picture and the chosen specs as JSON texts, which `pictureOf` and `specifyText` (`cart.ts`) read. */
   goodsImg: string;
   goodsProperties: string;
   /** Both are the price at which one piece was ordered, in yuan or points. */
@@ -164,7 +167,10 @@ export interface PointOrderLine {
   /** The courier's code and the waybill number, once the goods are sent. */
   logisticsCode?: string | null;
   logisticsId?: string | null;
-  /** The state and the id of the line's application for a refund; only set while there is one. */
+  /**
+   * The state and the id of the line's application for a refund (`AfterSales`); null without an application, or if it
+   * was refused or withdrawn.
+   */
   state?: number | null;
   saleId?: number | null;
   /** The buyer has reviewed the goods. */
@@ -185,7 +191,8 @@ export const makeOrders = own<OrderEntry[], MadeOrder[]>('/pointOrder/addOrders'
 export const payWithPoints = own<{ id: number }>('/pointOrder/payOrder');
 
 /**
- * Start one payment for several orders, whose ids are joined by commas; the answer is for the payment provider's app.
+ * These two calls start one payment for several orders, whose ids are joined by commas. The answer is for the payment
+ * provider's app.
  */
 export const orderForWeixin = own<{ orderIds: string }, object>('/pay/mallPay', {
   sends: 'form',
@@ -195,8 +202,8 @@ export const orderForAlipay = own<{ orderIds: string }, string>('/pay/zfbMallPay
 
 /**
  * The order with this `id`, or the user's orders, newest first: those that are paid with money or points (`payWay`), or
- * those of the shop next door (`shopId`). With the `orderState` 3 reviewed orders (4) are included. `userHide` 1 leaves
- * out those that the user has deleted.
+ * those of the shop next door (`shopId`). With the `orderState` 3 reviewed orders (4) are included. `userHide` 1 finds
+ * only orders that the user hasn't deleted; `hideOrder` sets it to 2.
  */
 export const orders = own<
   {

@@ -34,9 +34,9 @@ export const untilStart = ({ start }: SeckillSlot, comingSlots: SeckillSlot[]) =
   Math.max(0, asIfUtc(start) - serverTime(comingSlots));
 
 /** The slot that begins at `time`. Some servers tell a wrong day: then the slot at the same time of day is taken. */
-export const slotAtTime = (nextSlots: SeckillSlot[], time: string) =>
-  nextSlots.find(({ start }) => start === time) ??
-  nextSlots.find(({ start }) => start.slice(11, 16) === time.slice(11, 16));
+export const slotAtTime = (comingSlots: SeckillSlot[], time: string) =>
+  comingSlots.find(({ start }) => start === time) ??
+  comingSlots.find(({ start }) => start.slice(11, 16) === time.slice(11, 16));
 
 /** A slot's state: 1 is running, 0 begins later today, 2 on another day. */
 export function slotState(slot: SeckillSlot, comingSlots: SeckillSlot[]) {

@@ -60,14 +60,17 @@ export function nextPeriod(order: ClerkOrder) {
 /** The server's message for users who aren't clerks. */
 export const NO_CLERK = '无核销信息权限';
 
-/** `is_mall` 1: the clerk works at one of the mall's own stores, where cards can be redeemed as well. */
+/**
+ * The rights of the logged-in clerk; refused with `NO_CLERK` for other users. `is_mall` 1: the clerk works at one of
+ * the mall's own stores, where cards can be redeemed as well.
+ */
 export const clerkInfo = mall<void, { is_mall: 0 | 1; is_clerk: 0 | 1 }>('clerk.info', { method: 'GET' });
 /** Whether the logged-in user is a clerk. The local server ignores `clerk_id`. */
 export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>('user.is_clerk', {
   method: 'GET',
 });
 
-/** Reads a member's pay code that a clerk has typed: "2816 0437 9125" */
+/** The digits of a member's pay code that a clerk has typed as "2816 0437 9125"; undefined for any other text. */
 export const parsePayCode = (text: string) => /^\d+$/.exec(text.replace(/\s/g, ''))?.[0];
 
 /** The page that a scanned code opens. */

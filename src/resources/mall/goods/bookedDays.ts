@@ -1,6 +1,6 @@
 import { centsOf, centsText, dateOf, dateText } from '../../base/format';
 
-/** Goods that are booked for one day, or for several days in a row. Days are written "2026-12-24". */
+/** How goods are booked: for one day, or for several days in a row. Days are written "2026-12-24". */
 export interface FormGoods {
   /** "calendar" for goods that are booked; all others are bought without days. */
   form_mode_type: string;
@@ -56,6 +56,7 @@ export function bookedText(booked: BookedFor = null) {
       ?.toSorted() ?? [];
   const [first, last] = [days[0], days.at(-1)];
   if (first && last) return first === last ? first : `${first} 至 ${last}`;
+  // A text without a date is shown as it is.
   if (typeof booked === 'string') return booked;
   return (booked && 'day' in booked && booked.day) || '';
 }
@@ -93,7 +94,8 @@ export type AvailableDays = ReturnType<typeof findAvailableDays>;
 
 /**
  * The chosen days after a tap on a day. If several days can be booked, the first tap chooses the first day, and the
- * second tap the last.
+ * second tap the last. Instead, a second tap on the first day clears the choice, and a tap on an earlier day makes that
+ * the first. A third tap starts a new choice.
  */
 export function daysAfterTap({ is_alone }: DayRules, chosen: string[], tapped: string) {
   const [first] = chosen;
@@ -128,6 +130,8 @@ export function bookingOf(form: FormGoods, open: AvailableDays, days: string[]) 
   };
   return { date, price: centsText(cents), stock: Math.min(...values.map(({ stock }) => stock)) };
 }
+
+// The rest of this file is for the goods of the local servers.
 
 /** How many days ahead a booking is possible. */
 export const DAYS_AHEAD = 60;

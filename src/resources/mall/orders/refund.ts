@@ -62,9 +62,11 @@ export interface RefundRecord {
   refund_address: string;
   refund_remark: string;
   refund_data: { goods_status: string; cause: string };
+  /** The buyer's note, contact number and pictures. */
   remark: string;
   mobile: string;
   pic_list: string[];
+  /** The shop's message to the buyer. */
   merchant_remark: string;
   /** 1: if the buyer withdraws this application, they can't send another one. */
   is_last?: 0 | 1;
@@ -135,6 +137,7 @@ export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, PartialLin
   goods_status_list?: string[];
   cause_list?: string[];
 }
+/** Loads the line of an order with this `id`. */
 export const refundable = mall<{ id: number | string }, { detail: Refundable }>('order.apply_refund', {
   gone: { detail: '订单不存在' },
   method: 'GET',

@@ -9,7 +9,7 @@ export interface FormEntry {
   key_name?: string;
   value: unknown;
   required?: unknown;
-  /** The field's key in the form's rules. */
+  /** The field's own key, by which the form's rules and formulas refer to it. */
   unique?: string;
 }
 
@@ -44,6 +44,7 @@ const texts: Record<string, (value: never) => string | undefined> = {
   menu: menuText,
   calendar: ({ before, after, fulldate }: CalendarValue) => range(before, after) || fulldate,
   agreement: ({ is_check }: AgreementValue) => (is_check ? '已同意' : '未同意'),
+  // A switch that is off counts as a missing answer (`textsIfMissing`).
   switch: () => '开启',
 };
 /** The texts for a missing answer, by kind of field; for all others it is "未填写". */

@@ -11,7 +11,7 @@ export interface BalanceSetting {
   status: number;
   /** 1: paying from the balance can require a password. */
   is_pay_password: number;
-  /** 1: users can choose the amount of a recharge themselves. */
+  /** 1: users can also type the amount of a recharge. Otherwise they choose one of the offered amounts. */
   type: number;
   /** The background of the balance card; if it is empty, the app has its own. */
   bj_pic_url: Picture;

@@ -25,11 +25,11 @@ function nextInMonth(days: number[], after: string) {
   const [year, month] = after.split('-').map(Number) as [number, number];
   for (let monthIndex = month - 1; ; monthIndex++) {
     const lastDay = new Date(year, monthIndex + 1, 0).getDate();
-    const nextDay = days
+    const nextDate = days
       .map((day) => dateText(new Date(year, monthIndex, Math.min(day, lastDay))))
       .sort()
-      .find((day) => day > after);
-    if (nextDay) return nextDay;
+      .find((date) => date > after);
+    if (nextDate) return nextDate;
   }
 }
 
@@ -41,25 +41,25 @@ export function firstDelivery(rhythm: Rhythm, chosenDay: number, today: string) 
   return addDays(soonest, (chosenDay - weekday + 7) % 7);
 }
 
-/** The date of the delivery that follows the one on `day`. */
-export function deliveryAfter(rhythm: Rhythm, chosenDay: number, day: string) {
+/** The date of the delivery that follows the one on the date `previous`. */
+export function deliveryAfter(rhythm: Rhythm, chosenDay: number, previous: string) {
   const { week_type, month } = rhythm;
   // 1 and 2 are also the number of weeks between two deliveries.
-  if (isByWeekday(rhythm)) return addDays(day, 7 * week_type);
-  return nextInMonth(week_type === MONTHLY ? [chosenDay] : month, day);
+  if (isByWeekday(rhythm)) return addDays(previous, 7 * week_type);
+  return nextInMonth(week_type === MONTHLY ? [chosenDay] : month, previous);
 }
 
 /** The dates of `number` deliveries, of which the first is on `first`. */
 export function deliveryDays(rhythm: Rhythm, chosenDay: number, number: number, first: string) {
-  const days = [first];
-  while (days.length < number) days.push(deliveryAfter(rhythm, chosenDay, days.at(-1)!));
-  return days;
+  const dates = [first];
+  while (dates.length < number) dates.push(deliveryAfter(rhythm, chosenDay, dates.at(-1)!));
+  return dates;
 }
 
 export const today = () => dateText(new Date());
 
-/** Whether the buyer can postpone a delivery, or undo that: until the day before it. */
-export const canPostpone = (day: string) => day > today();
+/** Whether the buyer can postpone the delivery on this date, or undo that: until the day before it. */
+export const canPostpone = (date: string) => date > today();
 
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
