@@ -16,8 +16,11 @@ export interface Asked {
  * page, with the arguments of `openPage`.
  *
  * This also works if the app is reloaded meanwhile: the choice is then in the `lateResult` of the page that needs it.
- * That page may call `useChoice` several times: `isOurs` tells by the page that was opened whether the choice is for
- * this call.
+ * Only then `isOurs` is called. It gets the page on which the user chose, and returns whether `take` can have the
+ * choice now:
+ *
+ * - A page may call `useChoice` several times: only the call that had opened the other page gets its choice.
+ * - If `isOurs` returns false until the page's data have loaded, the choice waits for them.
  */
 export function useChoice<T>(
   isOurs: (openedPage: Asked) => boolean,
@@ -32,6 +35,7 @@ export function useChoice<T>(
   // Not before the fields have restored their drafts, which would overwrite the choice.
   onMounted(() => watch(lateResult, (result) => result && takeLate.run(result), { immediate: true }));
   // Without a reload, the choice comes here.
+  // `handover`: a whole record, or personal data, for the page that opens.
   return async (...[route, query = {}, handover]: Parameters<typeof askPage>) => {
     const chosen = await askPage<T>(route, query, handover);
     if (chosen !== undefined) await take(chosen, { route, query });

@@ -34,9 +34,9 @@ function readStored(): Record<string, Draft> {
 /** Drafts by page key that aren't filled in yet: each value is removed once its field is mounted and has got it. */
 let draftsToRestore = readStored();
 /**
- * A copy of the drafts from the app's start, by page key. If the app is reloaded again while a form is still loading
- * its record, the form has no input yet: then the copy of its draft is stored. The copy is deleted once the page has
- * closed, or has no unsaved input any more.
+ * The same drafts as they were at the app's start, by page key: `store` needs them if the app is reloaded again while a
+ * form is still loading its record. The form has taken its draft out of `draftsToRestore` by then, but only fills it in
+ * once the record is there. A page's draft is deleted here when the page closes, or has no unsaved input any more.
  */
 let draftsAtStart = { ...draftsToRestore };
 /** The user of this window. In another window, another user may log in, whose id `lastUserId` then returns. */
@@ -73,16 +73,19 @@ export function keepDraft(namedFields: Record<string, Ref>) {
 }
 
 /**
- * Like `keepDraft`, for a form that tracks the user's changes to a record, and passes them as one value, `{ changes }`.
- * The form's fields then keep no drafts of their own: these would undo changes that were made to the record on another
- * phone meanwhile.
+ * Like `keepDraft`, for a form that changes a record: `namedFields` has the user's input as a whole, as one value such
+ * as `{ changes }`. The widgets in the form then keep no drafts of their own: these would undo changes that were made
+ * to the record on another phone meanwhile.
  */
 export function keepDraftAsWhole(namedFields: Record<string, Ref>) {
   keepDraft(namedFields);
   provide(isKeptAsWhole, true);
 }
 
-/** Calls `run` once, as soon as `value` returns something, such as a form's loaded record. */
+/**
+ * Calls `run` once, as soon as `value` returns something. With this, a restored draft waits until the record that it
+ * changes has loaded.
+ */
 export function whenAvailable(value: () => unknown, run: () => void) {
   if (value()) run();
   else watch(value, run, { once: true, flush: 'post' });
@@ -103,7 +106,10 @@ export function restoreDraft(page: Page, draft: Draft) {
  */
 const pagesToStore = new Set<{ page: Page; hasInput: () => boolean }>();
 
-/** Stores the drafts of `pagesToStore`, and those of pages that weren't opened again since the last reload. */
+/**
+ * Stores the drafts of `pagesToStore`. Also stores the earlier drafts of pages that weren't opened again since the last
+ * reload, or are still loading their record.
+ */
 function store() {
   const pages = { ...draftsToRestore, ...draftsAtStart };
   for (const { page, hasInput } of pagesToStore)

@@ -1,6 +1,9 @@
 import { onScopeDispose } from 'vue';
 
-/** App-wide events, and the data that their listeners get. Names like `getLocation` mean that it has happened. */
+/**
+ * App-wide events, and the data that their listeners get. All tell what has happened: `getLocation` isn't a request to
+ * locate the phone.
+ */
 export interface AppEvents {
   /** An order of the mall was placed: the form that was filled in for its goods is emptied. */
   ordered: void;
@@ -8,7 +11,10 @@ export interface AppEvents {
   getUserOtherData: void;
   /** The phone has been located. */
   getLocation: void;
-  /** The phone's position came after the app had stopped waiting for it, as when the user is slow to allow it. */
+  /**
+   * The phone's position came after the app had stopped waiting for it, as when the user is slow to allow it: the app
+   * locates the phone again.
+   */
   locatedLate: void;
   /** The user was told of a payment that succeeded after its page had closed. */
   moneyCame: void;
@@ -16,7 +22,7 @@ export interface AppEvents {
   retry: void;
   /** The network has failed during a user's action. True if the server may have processed the action all the same. */
   unsent: boolean;
-  /** The own server no longer accepts this token: the login has expired. */
+  /** The own server, or the points service, no longer accepts this token: the login has expired. */
   loginEnded: string;
   /**
    * The separate login to a merchant's shop has ended: it has expired, or the mall has closed the shop. `words` is the
@@ -32,6 +38,7 @@ export interface AppEvents {
 }
 
 type Name = keyof AppEvents;
+/** A listener of any event; `never`, as each event has other data. */
 type Listener = (data: never) => void;
 
 const listeners = new Map<Name, Set<Listener>>();

@@ -36,7 +36,7 @@ export function useForm<Field extends string>(faults: () => Faults<Field>) {
       checked.clear();
       refuse('');
     }
-    // The first message of the page in front, once Vue has drawn it.
+    // Scrolls to the first message on the page in front, once Vue has drawn it.
     void nextTick(() =>
       document
         .querySelector('section[data-route]:not(.covered) p.error')

@@ -3,13 +3,13 @@ import { getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '.
 
 /**
  * Idempotency keys: a form that creates a record is sent with a random key, and the server creates one record per key,
- * however often the request arrives. If an answer was lost, the server is asked whether it has processed the key before
- * the user's next submission is sent:
+ * however often the request arrives. If an answer was lost, the app asks the server whether it has processed that key,
+ * before it sends the user's next submission:
  *
  * - If the same page sends the same values again, it reuses the key. The server then answers with the first record, or
  *   creates it now.
  * - If the values or the page are others, and the server has processed the lost submission, the user is told so, and
- *   nothing is sent.
+ *   nothing is sent. If the server hasn't, the new form is sent with a new key.
  * - Some servers don't know keys, and can't tell. Then the user decides whether to send again.
  *
  * A submission is settled once the user knows whether it has created a record. Submissions are compared within a
@@ -27,7 +27,10 @@ interface Submission {
   page?: string;
   /** The number of this submission among all, by which an action tells its own submissions from earlier ones. */
   number: number;
-  /** "unanswered": the request has failed, but the server may have processed it. */
+  /**
+   * "unanswered": the request has failed, but the server may have processed it. "answered": it has succeeded. Refused
+   * submissions are deleted.
+   */
   state: 'pending' | 'unanswered' | 'answered';
   /**
    * Set if the user has left the page before the answer came.
@@ -37,6 +40,7 @@ interface Submission {
    * - "open": the page is a tab, which stays open. The same values then mean a new record.
    */
   left?: 'closed' | 'open';
+  /** The request, which resolves with the `answer`. */
   response?: Promise<unknown>;
   answer?: unknown;
 }
@@ -64,6 +68,7 @@ let keyOfPageInFront: () => string | undefined = () => undefined;
 /** Set at the start by the page stack, which can't be imported here. */
 export const providePageKey = (getKey: typeof keyOfPageInFront) => void (keyOfPageInFront = getKey);
 
+/** Deletes the answered submissions that match: the same values sent again then mean a new record. */
 const forgetAnswered = (matches: (submission: Submission) => boolean) =>
   submissions.forEach(
     (submission, scope) =>
@@ -111,7 +116,7 @@ listen('loggedOut', () => {
   removeStorageSync(UNANSWERED);
 });
 
-/** A random text for an idempotency key. `crypto.randomUUID` is missing on pages without https. */
+/** A random key, for a submission or a page. `crypto.randomUUID` is missing on pages without https. */
 export const randomKey = () =>
   Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
 
@@ -122,7 +127,7 @@ interface Transport<Answer> {
    * Asks the server whether it has processed an earlier submission. If the server can't tell, the user is asked whether
    * to send again; a "no" ends the action.
    */
-  wasProcessed: (key: string) => Promise<boolean>;
+  checkEarlier: (key: string) => Promise<boolean>;
   /**
    * Ends the action, and tells the user that an earlier submission has succeeded. `isOwn`: the same page had sent it.
    */
@@ -162,8 +167,16 @@ function settleLater(scope: string, submission: Submission) {
 }
 
 /**
- * Sends the values so that they create one record, even if answers get lost. Throws if an earlier submission turns out
- * to have succeeded, or if the user decides not to send again.
+ * Sends the values so that they create one record, even if answers get lost. What happens depends on the earlier
+ * submission in this scope. "The same form" means the same values from the same page.
+ *
+ * - None: sends the form with a new key.
+ * - Pending: also sends the form with a new key. But if the user had closed the page and has come back to it, returns
+ *   the answer to the same form, and starts over with a changed one once that answer has come.
+ * - Answered, and the user is still on its page: returns that answer for the same form. For a changed one, tells the
+ *   user that the earlier submission has succeeded, and throws.
+ * - Unanswered, maybe since before a reload: asks the server about it. Then resends the same form with its key. Sends
+ *   another form with a new key, unless the earlier submission has succeeded: then tells the user, and throws.
  */
 export async function sendOnce<Answer>(
   scope: string,
@@ -197,9 +210,9 @@ export async function sendOnce<Answer>(
     transport.reportEarlier(true);
   }
   // If an answer was lost, ask the server about that submission; after a reload, only its stored key is left. Also ask
-  // before a resend: if the server can't tell, `wasProcessed` asks the user, and a "no" ends the action here.
+  // before a resend: if the server can't tell, the user is asked whether to send again. A "no" ends the action here.
   const unansweredKey = earlier ? earlier.state === 'unanswered' && earlier.key : unansweredKeys()[scope];
-  const wasProcessed = unansweredKey && (await transport.wasProcessed(unansweredKey));
+  const wasProcessed = unansweredKey && (await transport.checkEarlier(unansweredKey));
   // A resend goes on even if the server has processed the form: with the same key, it creates no second record.
   if (unansweredKey && !isResend) {
     submissions.delete(scope);

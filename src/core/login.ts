@@ -8,7 +8,8 @@ import { LOGIN_FIRST, needsLogin } from './request';
 
 /**
  * The actions that wait for a login, each with the page on which the login was offered. `resolve` tells the action
- * whether the user has logged in and is back on that page.
+ * whether the user has logged in and is back on that page; with a promise, the action waits until the login pages have
+ * closed.
  */
 let waitingActions: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
 
@@ -35,16 +36,20 @@ export async function awaitLogin(jobPage?: Page) {
 }
 
 /**
- * Ends the wait of actions for a login. `isBack` tells them whether the user has logged in and is back on their page.
- * If the user has declined the login on the page `declinedOn`, only the actions that wait there end.
+ * Ends the wait of actions for a login. `isBack` tells them whether the user has logged in and is back on their page:
+ * then they go on, otherwise they end. If the user has declined the login on the page `declinedOn`, this only concerns
+ * the actions that wait there.
  */
 export function resumeAfterLogin(isBack: boolean | Promise<boolean>, declinedOn?: Page | null) {
-  const actionsToEnd = waitingActions.filter(({ page }) => !declinedOn || page === declinedOn);
-  waitingActions = waitingActions.filter((action) => !actionsToEnd.includes(action));
-  actionsToEnd.forEach(({ resolve }) => resolve(isBack));
+  const informedActions = waitingActions.filter(({ page }) => !declinedOn || page === declinedOn);
+  waitingActions = waitingActions.filter((action) => !informedActions.includes(action));
+  informedActions.forEach(({ resolve }) => resolve(isBack));
 }
 
-/** Runs the job. If it fails for want of a login, offers the login, and then runs the job again. */
+/**
+ * Runs the job. If it fails for want of a login, offers the login, and then runs the job again. `jobPage`: see
+ * `awaitLogin`.
+ */
 export async function withLogin<T>(job: () => T | Promise<T>, jobPage?: Page): Promise<T> {
   try {
     return await job();

@@ -3,16 +3,21 @@ import { ask, ServerBusy, wasProcessed, reportNetworkFailure, isRefusal, Unreach
 import type { Call } from '@/resources/base/call';
 
 /**
- * Whether the last form that was sent by this call has succeeded although its answer was lost. Asks the server, which
- * may know it by its idempotency key; undefined if the server can't tell. After a true, the form is forgotten, and the
- * caller has to tell the user.
+ * For requests whose outcome isn't settled yet: the answer was lost, or is only a ticket, or the user hasn't been told
+ * of the failure.
+ */
+
+/**
+ * Asks the server whether the last form that was sent by this call has succeeded although its answer was lost. Returns
+ * undefined if the server can't tell. After a true the app forgets the submission, and the caller has to tell the user.
  */
 export async function resolveLostSubmission({ path }: Call<never, unknown>) {
+  // Submissions are stored by the call's path, unless the call has an `about`: such calls can't be passed here.
   const key = unansweredKeys()[path];
   // No answer was lost, or it may still come.
   if (!key || submissions.get(path)?.state === 'pending') return false;
   const isProcessed = await wasProcessed(key);
-  // False or undefined: the next submission asks again.
+  // Not processed, or the server can't tell: keep the key. The server is asked again before the next form is sent.
   if (!isProcessed) return isProcessed;
   submissions.delete(path);
   dropKey(path);
@@ -20,9 +25,9 @@ export async function resolveLostSubmission({ path }: Call<never, unknown>) {
 }
 
 /**
- * Asks for the result of an earlier call that has only answered a ticket. `ticket` must be that answer itself, not a
- * copy. If the server refuses the ticket, the earlier call counts as refused, too: the next try sends it again, with a
- * new idempotency key.
+ * Asks for the result of an earlier call that has only answered a ticket. If the server refuses the ticket, the earlier
+ * call counts as refused, too: the next try sends it again, with a new idempotency key. `ticket` must be that call's
+ * answer itself, not a copy: `refusedTickets` compares by identity.
  */
 export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket, Told>, ticket: Ticket) {
   try {
@@ -34,9 +39,11 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
 }
 
 /**
- * For the error of a `quiet` request, which doesn't tell the user about a network failure: tells the user now, and
- * returns the error to throw. Other errors, also that of a busy server, are returned as they are: they have a message,
- * which the user's action shows.
+ * If a `quiet` request has failed because of the network, tells the user now. Returns the error, for the caller to
+ * throw.
+ *
+ * Other errors are returned as they are: they have a message, which the user's action shows. So has `ServerBusy`,
+ * although it is an `Unreachable`.
  */
 export const reportSuppressedFailure = (error: unknown) =>
   error instanceof Unreachable && !(error instanceof ServerBusy)

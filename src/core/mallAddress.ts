@@ -28,6 +28,7 @@ export const openRules = <Asked>(
     url: mallAddress(call),
     // The page's parameters: `keys` for a field inside another one, `key` for any other.
     ...(path.length > 1 ? { keys: JSON.stringify(path) } : { key: path[0] }),
+    // The parameters with which the page sends the call.
     data: asked && JSON.stringify(asked),
     title,
   });
@@ -43,13 +44,15 @@ export const readOnlyCalls = {
 };
 
 /**
- * Parses a URL that `mallAddress` has made into a call and its parameters; `more` has further parameters.
+ * Parses a URL that `mallAddress` has made into a call and its parameters. `more` has further parameters, which replace
+ * those of the same name.
  *
- * The URL may be forged, and the request will carry the user's login. So only the mall's own URL is accepted, and only
+ * Both may be forged, and the request will carry the user's login. So only the mall's own URL is accepted, and only
  * calls whose key matches `allowed`.
  */
 export function callFromAddress<Told>(address: string, allowed: RegExp, more: object = {}) {
   const isOfMall = address.startsWith(`${oneUrl}&`);
+  // Nothing is read from another URL: without a route, the call is refused below.
   const inAddress = isOfMall ? Object.fromEntries(new URL(address).searchParams) : {};
   // `r` is the call's route: "api/goods/poster".
   const { r = '', ...params }: Record<string, string> = { ...inAddress, ...more };
@@ -60,6 +63,6 @@ export function callFromAddress<Told>(address: string, allowed: RegExp, more: ob
   const asked = Object.fromEntries(
     Object.entries(params).filter(([name]) => parsedParamName(name) !== 'is_open'),
   );
-  // The URL doesn't tell the method. Of all allowed calls, only this one needs POST.
+  // The URL doesn't tell the method. Of the `readOnlyCalls`, only this one needs POST.
   return { call: mall<object, Told>(key, { method: key === 'topic.poster' ? 'POST' : 'GET' }), asked };
 }

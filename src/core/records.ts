@@ -51,10 +51,11 @@ export function keepRecord(page: Page, more: object, sent = false) {
  */
 export function writeRecord(page: Page) {
   const entry = currentEntry();
+  // Not by the key: that of a tab is its route, and a kept page gets a new entry with each visit.
   const isOfPage = entry?.depth === page.depth && addressNow().route === page.route;
   if (!page.unwrittenRecord || !isOfPage) return;
   addToRecord(page.unwrittenRecord);
-  // The current entry may be an extra one (`over`), which keeps "back" inside the app for a while. It is removed later:
-  // so the fields stay, to be written into the page's own entry as well.
+  // The current entry may be an extra one (`over`), which keeps "back" inside the app for a while. That entry is
+  // removed later: so the fields stay in `unwrittenRecord`, to be written into the page's own entry as well.
   if (!entry.over) page.unwrittenRecord = undefined;
 }

@@ -39,8 +39,9 @@ class OfficeClosed extends Refused {
 }
 
 /**
- * Ends the second try to send a form, as the first try has succeeded, and only its answer was lost. `own`: the first
- * try came from the same page. Otherwise this page's form is still unsent.
+ * Ends an action before it sends its form: an earlier submission has succeeded, which the user may not know. `own`:
+ * this page had sent that one, maybe with other values. Otherwise another page had, and this page's form is still
+ * unsent.
  */
 export class AlreadySubmitted extends Refused {
   constructor(readonly own = false) {
@@ -71,12 +72,15 @@ export class ServerBusy extends Unreachable {}
 /** After this time without an answer the network counts as down. */
 const REQUEST_TIMEOUT_MS = 60_000;
 
-/** Whether the server may have processed the request although no answer came. */
+/** Whether the error's field `mayBeProcessed` is set; false for refusals, which have no such field. */
 export const mayBeProcessed = (error: unknown) => error instanceof Unreachable && error.mayBeProcessed;
 
 /**
- * Whether the error proves that the form has created no record. After a resend only a refusal proves this, as the first
- * request may have arrived. Status 429 (too many requests) is no proof: it only refuses the resend.
+ * Whether the error proves that the form has created no record:
+ *
+ * - After the first request, any error does, unless the server may have processed the request (`mayBeProcessed`).
+ * - After a resend, only a refusal does, as the first request may have arrived. A missing login (which `isRefusal`
+ *   excludes) and status 429 (too many requests) are no proof: they only refuse the resend.
  */
 export const isSurelyUnprocessed = (error: unknown, isResend: boolean) =>
   isResend ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
@@ -122,6 +126,7 @@ interface MallLogin {
   renew: (refused: string, again: boolean) => Promise<boolean>;
 }
 let mallLogin: MallLogin = { arrival: () => undefined, renew: async () => false };
+/** Sets how the app gets the mall's token. */
 export const onMallLogin = (login: MallLogin) => void (mallLogin = login);
 
 /** The values that a request sends, by name. */
@@ -235,6 +240,7 @@ async function prepare(call: Call<never, unknown>, asked: Values, { token }: Req
     // 10 s more for each megabyte, as videos are slow to upload: 1 ms for 100 bytes.
     timeout += Math.round(file.size / 100);
   } else if (call.sends === 'form') body = dropReservedParams(url, formBody(rest));
+  // `rest` is always a record: a list is sent as it is.
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
   // `lasting`: the browser completes the request even if the app is being closed.
   return { answerTypes, url, timeout, request: { method, headers, body, keepalive: call.lasting } };
@@ -271,7 +277,7 @@ function isFromOurServer(
   text: string,
   answer: unknown,
 ) {
-  // From status 502 on, the answer is usually a gateway's error page. Those of our servers have the field `code`.
+  // From status 502 on, the answer is usually a gateway's error page. Answers of our servers have the field `code`.
   if (status >= 502) return Object(answer).code !== undefined;
   // Our servers refuse in JSON. An HTML page with this status comes from a gateway during a release, or from a Wi-Fi
   // that needs a login.
@@ -279,7 +285,10 @@ function isFromOurServer(
   // Other errors count as our server's: `unwrapAnswer` tells what they mean.
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
-  // If the text isn't JSON, `answer` is the text itself. Only calls with `bare` or `accepts` may have such an answer.
+  // The status means success, and the text is no HTML page. With `bare`, the answer may be anything else, even empty.
+  // Otherwise it must be JSON; only calls with `accepts` may also be refused in plain text.
+  //
+  // If the text isn't JSON, `answer` is the text itself.
   const isJson = answer !== text;
   return bare || (answer !== undefined && (isJson || Boolean(accepts)));
 }
@@ -304,8 +313,9 @@ export function refusalWords(answer: unknown, byDefault = '操作失败，请稍
 }
 
 /**
- * The message for the user if the answer lacks the record that was asked for; undefined if the record is there. The
- * call's `gone` declares the message, and by its key the field that must hold the record, as in `{ detail: '商品不存在' }`.
+ * The message for the user if the answer lacks the record that was asked for; undefined if the record is there, or the
+ * call declares no message. Its `gone` is the message. If only a field of the answer must hold the record, `gone` also
+ * names that field, as in `{ detail: '商品不存在' }`.
  */
 function missingText({ gone }: Call<never, unknown>, told: unknown) {
   const [field, message] = typeof gone === 'object' ? Object.entries(gone)[0]! : ['', gone];
@@ -317,9 +327,9 @@ function missingText({ gone }: Call<never, unknown>, told: unknown) {
 const CHINESE = /\p{Script=Han}/u;
 
 /**
- * Takes the data out of an answer's envelope, `{ code, data, message }`, or throws the refusal. Success is code 200 at
- * the own server and 0 at the mall. The own server may refuse with HTTP status 429 or 500, which also stand for an
- * overload: a refusal then has a Chinese message.
+ * Takes the data out of an answer's envelope, `{ code, data, message }`, or throws the refusal. Success is code 0 at
+ * the mall, and 200 at the own server and the points service. These two may refuse with HTTP status 429 or 500, which
+ * also stand for an overload: a refusal then has a Chinese message.
  */
 function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
   // `bare` and `accepts`: as in `isFromOurServer`.
@@ -341,8 +351,10 @@ function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknow
   const serverMessage = refusalWords(answer);
   // In a login, 401 means a wrong password; in other calls, an expired or missing login.
   const isLoggedOut = !login && [status, Number(code)].includes(401);
+  // `Refused` recognises a missing login by its message: replace messages that don't say so.
   const message = isLoggedOut && !saysLoginRequired(serverMessage) ? LOGIN_FIRST : serverMessage;
-  // The user may not see the record (403), or it doesn't exist (404): a retry can't succeed.
+  // The user may not see the record (403), or it doesn't exist (404): a retry can't succeed. Without a Chinese message,
+  // the status may have another cause.
   const isFinal = hasMessage && (status === 403 || status === 404);
   const refused = () => new Refused(message, { ...data, status }, isFinal);
   if (status >= 400) throw refused();
@@ -396,7 +408,7 @@ export async function wasProcessed(key: string): Promise<boolean | undefined> {
     const told: unknown = await ask(checkSubmission, { key }, { quiet: true });
     return typeof told === 'boolean' ? told : undefined;
   } catch (error) {
-    // Some servers crash on calls that they don't know.
+    // Some servers refuse calls that they don't know, or crash.
     if (isRefusal(error) || error instanceof ServerBusy) return undefined;
     if (error instanceof Unreachable) {
       // `fetch` throws a TypeError both without a network and for an answer that it may not read.
@@ -430,7 +442,7 @@ const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
       return askNow(call, keyed as Values);
     },
-    wasProcessed: checkBeforeResend,
+    checkEarlier: checkBeforeResend,
     reportEarlier: (own) => {
       throw new AlreadySubmitted(own);
     },
@@ -449,7 +461,8 @@ async function askNow<Told>(
 ): Promise<Told> {
   /** Throws a refusal as it is, and any other error as a network failure, which the user is told about. */
   const throwFailure = (error: unknown, mayBeProcessed = false): never => {
-    // The server was busy when the mall's token was renewed for this call.
+    // The server was busy when the mall's token was renewed for this call. The new error tells whether this call may
+    // have been processed, not the request for the token.
     if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
     throw error instanceof Refused ? error : reportNetworkFailure(error, options.quiet, mayBeProcessed);
   };
@@ -471,6 +484,14 @@ async function askNow<Told>(
     await ready.answerTypes?.catch((error) => throwFailure(error, mayChangeData(call)));
     return normalizeAnswer(call, told) as Told;
   } catch (error) {
+    // If the server refuses for want of a login, that is one of three:
+    //
+    // - `token`, the login to the own server, also sent to the points service: it has expired (`loginEnded`).
+    // - `mallToken`, the user's login to the mall: it is renewed, and the request is repeated once.
+    // - `officeToken`, a merchant's login to their shop, in calls of its office: it can't be renewed here, and the
+    //   office closes (`officeClosed`).
+    //
+    // Any other error is thrown as it is.
     const {
       token,
       'X-Access-Token': mallToken,
@@ -479,10 +500,9 @@ async function askNow<Told>(
     const isLoggedOut = needsLogin(error) && !call.login;
     // Calls of an office send the shop's token besides the user's. In other calls both headers have the same token.
     const isLoggedOutInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
-    // Only calls of the own server and of the points service send `token`.
     if (isLoggedOut && token) trigger('loginEnded', token);
     // In an office, "log in first" may be about either token. So first the user's token is renewed. If the mall refuses
-    // again, the shop's token has expired, which can't be renewed here.
+    // again, the shop's token has expired.
     const canRenew =
       isLoggedOut && mallToken && user === lastUserId() && !(isLoggedOutInOffice && isTokenRetry);
     if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(throwFailure)))

@@ -28,8 +28,8 @@ import { filterTap, ignoreEarlyTaps } from './taps';
  *   the browser's own back and forward. A move must not queue another one and wait for it: neither would ever end.
  * - A page may be told to close while another covers it: then it closes as soon as it comes to the front (`endPage`).
  * - Sheets and dialogs are overlays of their page. "Back" closes them before the page (`addOverlay`).
- * - Besides the entries of the pages, the history has at times an extra entry over that of the page in front
- *   (`updateExtraEntry`).
+ * - Besides the entries of the pages, the history has at times an extra entry, marked as `over`, which follows that of
+ *   the page in front. `updateExtraEntry` tells when, and why.
  */
 export const stack = reactive({
   /** All mounted pages, in the order in which they were mounted: their `depth` is their position in the stack. */
@@ -40,6 +40,7 @@ export const stack = reactive({
   opening,
 });
 
+// `idempotency.ts` notes which page has sent a form, but can't import this file.
 providePageKey(() => stack.top?.key);
 
 /**
@@ -55,18 +56,18 @@ async function followBrowser(): Promise<void> {
   if (!aborted) return;
   browserNavigation = new AbortController();
   const { top } = stack;
-  const now = ensureEntry();
+  const entry = ensureEntry();
   const closeOverlay = top?.overlays.at(-1);
   // From the lowest page, "back" only leads from the extra entry to the page's own, and the depth stays 0.
-  const wentBack = top && (now.depth < top.depth || (!top.depth && !now.over));
+  const wentBack = top && (entry.depth < top.depth || (!top.depth && !entry.over));
   // By "back" the user means the open sheet, not its page: close the sheet, and return to the entry of the page.
   if (closeOverlay && !isTyped && wentBack) {
     closeOverlay();
     await nextTick();
-    await moveByPages(top.depth - now.depth);
+    await moveByPages(top.depth - entry.depth);
   }
   // The user has come to an extra entry, as by "forward", but no sheet is open that needs it: leave the entry.
-  else if (now.over && !top?.overlays.length) await moveByPages(0);
+  else if (entry.over && !top?.overlays.length) await moveByPages(0);
   await showCurrentEntry(isTyped);
   // The user may have navigated again meanwhile.
   return followBrowser();
@@ -100,6 +101,7 @@ export function listenToHistory() {
   addEventListener('click', filterTap, true);
   followHistory((isTyped) => {
     cancelNavigation();
+    // After a link or a typed address, writes the new entry's state.
     ensureEntry();
     browserNavigation.abort(isTyped);
     // An empty move: before it, the stack follows the browser.
@@ -139,12 +141,17 @@ async function loadCurrentScreen(route: string, depth: number, isTyped: boolean)
 /**
  * Shows the page of the current history entry, and closes the pages above it. `isTyped`: a link or a typed address has
  * led to the entry.
+ *
+ * 1. Finds the entry's page, or loads its screen and mounts it.
+ * 2. If that page was told to close while another covered it, closes it, and shows the page below instead.
+ * 3. Passes on the results of the pages above, and hides or removes these pages.
+ * 4. Makes the page visible.
  */
 export async function showCurrentEntry(isTyped = false): Promise<unknown> {
-  const now = ensureEntry();
-  const { depth } = now;
+  const entry = ensureEntry();
+  const { depth } = entry;
   const { route, query } = addressNow();
-  const key = isTab({ route, query }) ? route : now.key;
+  const key = isTab({ route, query }) ? route : entry.key;
   // A kept page is found by its route: it has a new history entry, and so a new key, each time that it is opened.
   const mounted = stack.pages.find((one) => one.key === key || (one.kept && one.route === route));
   const screen = mounted?.screen ?? (await loadCurrentScreen(route, depth, isTyped));
@@ -152,14 +159,15 @@ export async function showCurrentEntry(isTyped = false): Promise<unknown> {
   if (!screen) return undefined;
   // From here on, a new page must show without another `await`: otherwise phones don't open the keyboard for a field
   // with autofocus.
-  const page = mounted ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
+  const page = mounted ?? addPage({ key, depth, route, query, screen, ...recordFor(key, entry) });
   // A page that was told to close (`endPage`) closes now that it is in front. But a kept page may have been opened
   // again since, at another depth: then it stays open.
-  const pagesToClose = page.depth === depth && page.closing;
+  const closeCount = page.depth === depth && page.closing;
   Object.assign(page, { depth, closing: 0 });
-  if (pagesToClose) return closePages(page, pagesToClose);
+  if (closeCount) return closePages(page, closeCount);
   const formerTop = stack.top;
-  // Hidden tabs and kept pages have the depth Infinity, and stay.
+  // A page at the same depth is one that this page replaces. Hidden tabs and kept pages have the depth Infinity, and
+  // stay.
   const above = stack.pages.filter((one) => one !== page && one.depth >= depth && one.depth < Infinity);
   stack.top = page;
   for (const one of above) deliverResult(one, page);
@@ -168,6 +176,7 @@ export async function showCurrentEntry(isTyped = false): Promise<unknown> {
   for (const one of above) hideOrRemove(one, mounted);
   if (formerTop && formerTop !== page) {
     formerTop.shown = false;
+    // For a moment, buttons ignore taps: these were meant for the former page.
     void ignoreEarlyTaps();
   }
   // Opening the same address again refreshes the page.
@@ -187,8 +196,8 @@ export async function simulateVisit(page: Page) {
 }
 
 /**
- * Passes the result of a closing page to the page that waits for it. After a reload no promise waits any more: then the
- * page below finds the result in its `lateResult`.
+ * Passes the result of a closing page to the page that waits for it. After a reload no promise (`answer`) waits any
+ * more: then the page right below, which had opened this one, finds the result in its `lateResult`.
  */
 function deliverResult(page: Page, below: Page) {
   const { route, query, answer, result: value, depth } = page;
@@ -206,16 +215,19 @@ export function answerCaller(page: Page, value: unknown) {
 
 /**
  * Hides a tab or a kept page until the next visit, and removes any other page. `returnedTo` is the page to which the
- * user has gone back.
+ * user has gone back, if that one was still mounted.
  */
 function hideOrRemove(page: Page, returnedTo?: Page) {
   const stays = isTab(page) || page.kept;
   page.shown = false;
+  // `idempotency.ts` has to know whether the page closes: that decides whether the same form, sent again, means a new
+  // record.
   markPageLeft(page.key, !stays);
   // A hidden page has no history entry any more, and so no place in the stack.
   if (stays) return void (page.depth = Infinity);
   Object.assign(page, { hasClosed: true, returnedTo });
-  // The browser's "forward" may open the page again: keep the latest changes of its record.
+  // The browser's "forward" may open the page again: keeps its record in memory, as some fields aren't in the history
+  // yet. `{}`: no further fields.
   if (page.unwrittenRecord) keepRecord(page, {});
   stack.pages.splice(stack.pages.indexOf(page), 1);
 }
@@ -253,9 +265,11 @@ async function closePages(page: Page, count: number): Promise<unknown> {
 export async function endPage(page: Page, count = 1, value?: unknown) {
   const { returnedTo } = page;
   // The user has gone back from this page to `returnedTo` before it was told to close. This has closed some of the
-  // `count` pages already: close the others.
-  const stillToClose = returnedTo && !isTab(returnedTo) ? count - page.depth + returnedTo.depth : 0;
-  if (stillToClose > 0) return endPage(returnedTo!, stillToClose, value);
+  // `count` pages already: close the others. If the user has come to a tab, they stay there.
+  if (returnedTo && !isTab(returnedTo)) {
+    const alreadyClosed = page.depth - returnedTo.depth;
+    if (count > alreadyClosed) return endPage(returnedTo, count - alreadyClosed, value);
+  }
   const isFront = page === stack.top;
   if (isTab(page) && !isFront) return;
   Object.assign(page, { closing: count, result: value ?? page.result });
@@ -278,6 +292,7 @@ export interface Handover {
 export async function putPage(address: string, { record, secret }: Handover, depth: number) {
   const key = randomKey();
   if (secret !== undefined) memoryRecords.set(key, { record: secret, isSecret: true });
+  // As JSON, because the history can't store reactive objects. `by` is the user to whom the record belongs.
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastUserId() };
   if (depth > depthNow()) await pushEntry(state, address);
   else {
@@ -295,13 +310,14 @@ export async function putPage(address: string, { record, secret }: Handover, dep
  * app.
  */
 async function updateExtraEntry() {
-  const now = currentEntry();
+  const entry = currentEntry();
   const { top } = stack;
-  if (!top || now?.depth !== top.depth) return;
-  // While a page is loading, this runs right after the tap: Safari's "back" skips entries that are added later. The new
-  // page then takes over the extra entry.
+  // The user has navigated on: the next move shows that page.
+  if (!top || entry?.depth !== top.depth) return;
+  // While the next page is loading, the extra entry keeps a place in the history for it: Safari's "back" would skip an
+  // entry that is added more than 10 seconds after the last tap.
   if (stack.opening || (!top.depth && top.overlays.length)) {
-    if (!now.over) await pushEntry({ ...now, over: true });
+    if (!entry.over) await pushEntry({ ...entry, over: true });
     return;
   }
   // Leaves the extra entry, if there is one.
@@ -319,6 +335,7 @@ export const queueExtraEntryUpdate = () => void queueMove(updateExtraEntry);
  */
 export function addOverlay({ overlays }: Page, close: () => void, isVisible = true) {
   if (isVisible) {
+    // A page that an earlier tap is still loading must not open over the sheet.
     cancelEarlierNavigation();
     void ignoreEarlyTaps();
   }

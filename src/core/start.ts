@@ -36,6 +36,7 @@ const isLoading = () =>
   Boolean(document.querySelector(`.opening, ${front} .blocks:not([inert] *)`)) ||
   [...document.querySelectorAll<HTMLImageElement>(`${front} img`)].some((picture) => {
     const { left, top, width } = picture.getBoundingClientRect();
+    // Excludes hidden pictures, and those below or beside the visible part of the page.
     const inSight = width > 0 && top < innerHeight && left < innerWidth && left + width > 0;
     return inSight && !picture.complete;
   });
@@ -43,8 +44,8 @@ const isLoading = () =>
 /** The longest time to wait, as some pictures never load. */
 const MAX_WAIT_MS = 8000;
 /**
- * Waits until the visible page is loaded, so that prefetching doesn't slow it down. It is checked every 0.1 s, and must
- * be loaded at `checks` checks in a row: one part of a page may start to load after another.
+ * Waits until the visible page is loaded, so that prefetching doesn't slow it down. The page is checked every 0.1 s,
+ * and has to pass `checks` checks in a row: one part of a page may start to load after another.
  */
 export async function waitUntilLoaded(checks = 1) {
   const end = Date.now() + MAX_WAIT_MS;
