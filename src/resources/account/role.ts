@@ -41,7 +41,10 @@ export interface Home extends Partial<Pick<Community, 'address'>> {
   latitude: number | null;
   /** The community's name. */
   housingName: string | null;
-  /** The unit, and the room in it. Both are joined from two parts, and either part may be empty: "3-1", "3-", "-". */
+  /**
+   * The unit: building and staircase. The room: floor, and number on that floor. Each of these parts can be empty: "3-1",
+   * "3-", "-".
+   */
   element: string;
   room: string;
 }
@@ -79,5 +82,5 @@ export const myProfile = own<void, Profile>('/attestation/personal', { sends: 'f
 
 export const rename = own<{ name: string }>('/attestation/updatepersonal');
 
-/** Answers the user's account, or only those fields that concern the new picture. */
+/** Answers the user's account, with the new picture in `headerimg`; some servers leave out the other fields. */
 export const uploadAvatar = upload<Partial<Account>>('/wx/upload');

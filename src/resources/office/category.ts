@@ -119,7 +119,7 @@ export interface CategoryRecord extends Omit<CategoryForm, 'level'> {
   parents: { id: number; name: string; parent_id: number }[];
 }
 
-/** The parameters of an advert's page; some servers send the list as JSON text. */
+/** The parameters of an advert's page; some servers send JSON text, of a list or of a record. */
 export const paramsOf = (params: Advert['advert_params'] | string): Advert['advert_params'] =>
   typeof params === 'string'
     ? Object.values(readValue<Advert['advert_params']>(params) ?? []).map((param) => ({

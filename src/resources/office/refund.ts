@@ -6,7 +6,10 @@ import { moneyText } from '../base/format';
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** Fields that are the same as in the buyer's record of the request. */
+/**
+ * Fields that are the same as in the buyer's record of the request. `is_send` 1: the buyer has sent the goods back, or
+ * doesn't have to. `is_confirm` 1: the shop has received them, and in an exchange has also given the replacement.
+ */
 type SharedField =
   | ('id' | 'order_id' | 'order_no' | 'type' | 'refund_type_text' | 'refund_price')
   | ('status' | 'is_send' | 'is_confirm' | 'is_refund' | 'send_type');
@@ -24,7 +27,7 @@ export interface OfficeRefund
   refund_status_cn: string;
   /** Whether the buyer or the seller has to act next. */
   status_cn: string;
-  /** 1: the request is closed. */
+  /** 1: the request is closed. The app doesn't read this, but calls `isClosed` below. */
   is_over?: 0 | 1;
   /** The maximum amount of the refund. */
   max_refund_price?: Yuan;
@@ -63,8 +66,8 @@ export function refundSteps(refund: OfficeRefund): RefundStep[] {
   if (type === REFUND_ONLY || is_confirm) return ['取消售后', ...tracking, '退款'];
   // The buyer may have sent the goods back without reporting it.
   if (!is_send) return ['取消售后', '确认收货'];
-  // A replacement is sent by courier if the order was (`send_type` 0), and that also confirms the return. In town the
-  // goods are exchanged on the spot, so there is nothing to send.
+  // A replacement is sent by courier if the order was (`send_type` 0), and that also confirms the return. Goods that were
+  // picked up or came by a rider are exchanged on the spot, so there is nothing to send.
   const isReplacementSent = type === EXCHANGE && !order.send_type;
   return ['取消售后', ...tracking, isReplacementSent ? '发货' : '确认收货'];
 }
@@ -130,11 +133,11 @@ export const receiveReturn = officeCall<{ refund_order_id: number }, string>('sh
 
 /** The search in the list of refund requests. */
 export interface RefundSearch {
-  /** "-1": all, "0": to be answered, "1": the buyer has to act, "2": the office has to act. */
+  /** "-1": all, "0": to be accepted or refused. Accepted ones: "1" if the buyer has to act, "2" if the office has to. */
   num: string;
   /** An order number, goods or a receiver. */
   keyword: string;
-  /** Days such as "2026-12-24". */
+  /** Begin and end, such as "2026-12-24 00:00"; both are empty for requests of any time. */
   date_start: string;
   date_end: string;
   page: number;

@@ -4,7 +4,7 @@ import { withLogin } from '@/core/login';
 import { ask } from '@/core/request';
 import { changeInCart, type CartGroup, type CartLine } from '@/resources/storefront/cart';
 
-/** The quantity of each line in the cart. A change shows at once, and is undone if the server refuses it. */
+/** The quantity of each line in the cart. A change shows at once, and is undone if it can't be saved. */
 export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () => unknown }) {
   /** The quantities that the user has changed, by line id; the other lines show that of the loaded cart. */
   const changedQuantities = reactive(new Map<number, number>());
@@ -12,7 +12,7 @@ export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () 
   const sending = new Map<number, Promise<boolean>>();
   watch(
     () => cart.data,
-    // The reloaded cart has the changes that were sent before.
+    // The reloaded cart has the changes that were sent before: only those that are still being sent are kept here.
     () => changedQuantities.forEach((_, id) => sending.has(id) || changedQuantities.delete(id)),
   );
 
@@ -22,6 +22,7 @@ export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () 
       let wanted = changedQuantities.get(id)!;
       while (wanted !== saved) {
         const difference = wanted - saved;
+        // The id of a line is that of its SKU. If the login has expired, the user logs in, and the change is sent again.
         await withLogin(() => ask(changeInCart, { skuId: id, goodsNum: difference }));
         saved = wanted;
         // The user may have changed the quantity again during the request.
@@ -48,7 +49,7 @@ export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () 
       // A pending request sends this change, too.
       if (!sending.has(line.id)) sending.set(line.id, send(line.id, before));
     },
-    /** Waits for all changes, and answers false if one was refused. */
+    /** Waits for all pending changes, and answers false if one couldn't be saved. */
     areAccepted: async () => (await Promise.all(sending.values())).every(Boolean),
   };
 }

@@ -33,6 +33,7 @@ export function couponDiscount(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
   // A coupon either reduces the price to some tenths, or by a fixed amount.
   const reduction = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
+  // `from` is the amount that the coupon requires, `most` its maximum discount, or 0 for no maximum.
   return Math.min(
     sum,
     couponCut({ from: centsOf(coupon_min_price), most: centsOf(discount_limit), ...reduction }, sum),
@@ -117,22 +118,30 @@ export interface Counter {
   price: string;
 }
 export const counterOf = mall<{ code: string }, Counter>('scan_code_pay.order_preview');
-/** The customer's coupons that can be used in shops now, by their discount on this amount in descending order. */
+/** The customer's coupons that can be used in shops now, those with the highest discount on `price` first. */
 export const counterCoupons = mall<{ price: string }, { coupon_list: UsableCoupon[] }>(
   'scan_code_pay.coupons',
 );
-/** Pays at the counter: `price` is the amount before the discount by a coupon, and `total_price` the one after it. */
+/**
+ * Pays at the counter. `price` is the amount before the discount by a coupon, and `total_price` the amount after it.
+ * `user_coupon_id` is 0 without a coupon.
+ */
 export const payCounter = mall<
   { code: string; price: string; user_coupon_id: number; total_price: string },
   Submitted
 >('scan_code_pay.order_submit', { once: true });
 
-/**
- * The QR code for a counter, with which customers pay there. With an empty `price` the customer enters the amount. The
- * code is missing until the clerk has chosen the store, whose name is `name`. `is_clerk_enter` 1: a clerk asks for the
- * code, 0: the mall's office.
- */
+/** The QR code for a counter, with which customers pay there. */
 export const shopCode = mall<
-  { price: string; is_clerk_enter: 0 | 1 },
-  { place?: Place; qr_code?: { file_path: string; name?: string } }
+  {
+    /** Empty if the customer enters the amount. */
+    price: string;
+    /** 1: a clerk asks for the code, 0: the mall's office. */
+    is_clerk_enter: 0 | 1;
+  },
+  {
+    place?: Place;
+    /** The code's picture, and the name of its store. Missing until the clerk has chosen the store. */
+    qr_code?: { file_path: string; name?: string };
+  }
 >('scan_code_pay.qr_code');

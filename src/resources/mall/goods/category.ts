@@ -15,6 +15,7 @@ export interface Category {
   big_pic_url: string;
   /** A banner above the category's goods, with a link; empty if there is none. */
   advert_pic: string;
+  /** The way to open the link's page, such as "navigate". */
   advert_open_type: string;
   /** The parameters of the link's page; some servers send the list as JSON text. */
   advert_params: { key: string; value: string }[] | string;

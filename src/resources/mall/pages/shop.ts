@@ -59,7 +59,7 @@ export function openingAt(
 export interface ShopQuery {
   /** One merchant's shop. */
   mch_id?: number | string;
-  /** Several shops: their ids as a JSON text. */
+  /** Several shops: their ids as a JSON text; 0 is the mall. */
   mch_list?: string;
 }
 
@@ -118,6 +118,7 @@ export const moduleShops = mall<
   {
     /** "mall": the mall's home, whose `page_id` is 0; "diy": any other page of the operator. */
     type: 'mall' | 'diy';
+    /** The kind of the part: a list of merchants' shops. */
     key: 'mch';
     page_id: number;
     index: number;

@@ -29,7 +29,10 @@ export interface MemberLevel {
   rights: MemberRight[];
 }
 
-/** The mall's levels: name, picture, price for members in tenths of the usual one, and the spending needed, in yuan. */
+/**
+ * The levels of the local mall server: name, picture, price for members in tenths of the usual one, and the spending
+ * needed, in yuan.
+ */
 export const MEMBER_LEVELS = [
   ['银卡会员', 'silver', 9.8, 500],
   ['金卡会员', 'gold', 9.5, 1000],

@@ -16,9 +16,9 @@ export const pointsFor = ({ extra, integral, integralMallGoods }: Marked) =>
 
 /** The points mall: goods that are paid with the mall's points. */
 export const integralMall: SaleEntry = {
-  // Empty for goods that can't be bought with points any more: they have a price in money.
+  // Empty for goods that can't be bought with points any more: lists then show their price in money.
   price: (goods) => (pointsFor(goods) ? `${pointsFor(goods)}积分` : ''),
-  // On the checkout page, lines without a price in money show that in points; `custom_currency` is ["100积分"].
+  // On the checkout page, lines without a price in money show their price in points, `custom_currency`: ["100积分"].
   linePrice: ({ custom_currency, total_original_price }) =>
     Number(total_original_price) ? undefined : custom_currency?.join('+'),
   // The goods still exist after the sale.

@@ -7,7 +7,7 @@ import type { Poster } from '../posters/poster';
 
 // The paid member card: its benefits, its prices, and the time for which a user holds it.
 
-/** The price for its holders, in tenths of the usual one. */
+/** The price for holders of the card, in tenths of the usual one. */
 export const CARD_DISCOUNT = '9.5';
 
 export interface CardIcon {
@@ -25,7 +25,7 @@ export interface CardSetting {
   form: { vip_icon_list: CardIcon[][]; vip_number: number; vip_line: number };
 }
 
-/** A coupon or card that comes with the member card, and its quantity. */
+/** A coupon, or a card for some uses (卡券), that comes with the member card, and its quantity. */
 export interface CardGift {
   id?: number;
   name?: string;
@@ -51,7 +51,10 @@ export interface MemberCard {
   detail: CardOption[];
 }
 
-/** The goods that are cheaper with the card: all, or those in `cats` and some others. */
+/**
+ * The goods that are cheaper with the card. `all`: all of the mall's own goods. Otherwise they are in `goods`, and their
+ * categories in `cats`.
+ */
 export interface Covered {
   goods: MallGoods[];
   cats: { id: number; name: string }[];
@@ -122,7 +125,7 @@ export const giftsText = ({ coupons, cards }: CardOption) =>
     .map((words) => words.join(''))
     .join('、');
 
-/** The first and the last day of a card that is bought now. It starts when the user's current card ends. */
+/** The first and the last day of a card that is bought now. It starts today, or when the user's current card ends. */
 export function termOf({ expire_day }: CardOption, holder?: CardHolder | null, now = Date.now()) {
   const start = isHeld(holder) ? Math.max(now, timeOf(holder.end_time)) : now;
   return [start, start + expire_day * DAY].map((time) => timeChange(time).slice(0, 10)) as [string, string];

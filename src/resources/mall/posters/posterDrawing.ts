@@ -129,6 +129,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     // `typesetting` is the number of pictures.
     const pictureAreas = arrangements[choice.typesetting - 1]!;
     const drawn = pictureAreas.map(([left, top, columnWidth, rowHeight], index) => {
+      // The pictures divide an area that is one gap larger, and each leaves a gap at its right and lower edge.
       const area = {
         x: x + left * (width + GAP),
         y: y + top * (height + GAP),
@@ -158,7 +159,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     }),
   ];
   /** The user who shares the poster, in two lines. */
-  const sharerBelow = (x: number, y: number, maxWidth: number) => [
+  const sharerInTwoLines = (x: number, y: number, maxWidth: number) => [
     ...avatar(x, y, 80),
     write({
       x: x + 100,
@@ -181,8 +182,10 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   /** The price. A price range is printed smaller, to fit. A text in place of a price uses the normal font. */
   function price(x: number, y: number, maxWidth: number) {
     const isNumber = /\d/.test(info.price);
-    // Signs such as "¥" are smaller than the digits: so a price is narrower than other texts, by a factor of 0.86.
-    const size = isNumber ? Math.min(68, maxWidth / widthOf(info.price, 0.86)) : 52;
+    // The width of a price, as a multiple of its font size. Signs such as "¥" are smaller than the digits: so a price is
+    // narrower than other texts, by a factor of 0.86.
+    const relativeWidth = widthOf(info.price, 0.86);
+    const size = isNumber ? Math.min(68, maxWidth / relativeWidth) : 52;
     const words = info.price
       .split(/(\d[\d.]*)/)
       .filter(Boolean)
@@ -215,6 +218,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     1: () => [
       ...sharer,
       box(card, '#FFFFFF', 36),
+      // In the frame of the card, so that only the upper corners are round.
       ...pictures({ ...card, height: 686 }, 36, card),
       ...name(68, 916, 614),
       price(68, 1150, 390),
@@ -228,7 +232,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       ...name(68, 798, 614),
       price(68, 956, 614),
       ...oldPrice(68, 1010),
-      ...sharerBelow(68, 1160, 270),
+      ...sharerInTwoLines(68, 1160, 270),
       ...codeWithCaption(496, 1018, 190),
     ],
     /** The name in large letters above the pictures. */
@@ -238,7 +242,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       box({ x: 48, y: 918, width: 654, height: 368 }, '#FFFFFF', 36),
       price(84, 1020, 350),
       ...oldPrice(84, 1074),
-      ...sharerBelow(84, 1160, 240),
+      ...sharerInTwoLines(84, 1160, 240),
       ...codeWithCaption(466, 968, 200),
     ],
     /** A white card with name and price above the pictures. */
