@@ -2,8 +2,9 @@ import { computed, reactive, ref, watch } from 'vue';
 
 /**
  * The check marks of a list's rows, and the list's edit mode, in which ticked rows can be deleted. `tickableIds`
- * returns the ids of the rows that can be ticked; in the edit mode these may be more. When the list has reloaded, its
- * rows keep their check marks. If no rows are left, the edit mode ends.
+ * returns the ids of the rows that can be ticked. In the edit mode these may be more, such as sold-out goods in a cart,
+ * which can be deleted, but not ordered. When the list has reloaded, its rows keep their check marks. If no rows are
+ * left, the edit mode ends.
  */
 export function useTicks<Id extends string | number>(tickableIds: (editing: boolean) => Id[]) {
   const tickedIds = reactive(new Set<unknown>());

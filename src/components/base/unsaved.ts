@@ -7,8 +7,9 @@ import { lastUserId } from '@/core/storage';
 import { keepDraftOverReload } from '@/core/drafts';
 
 /**
- * Asks whether to leave a page with unsaved input, and resolves with the answer. The question closes by itself once the
- * input is saved. If the form is already being sent, the question warns that it may still arrive.
+ * Asks whether to leave a page with unsaved input, and resolves with the answer. Once the input is saved, the question
+ * closes by itself, and counts as answered with "stay". If the form is already being sent, the question warns that the
+ * form may still arrive.
  */
 export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
   new Promise<boolean>((resolve) => {
@@ -23,7 +24,8 @@ export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
     });
     const question = dialogs.modals.at(-1)!;
     const stop = watchEffect(() => {
-      // An action that still waits, as for photos to be uploaded, ends when the user leaves: nothing is sent.
+      // `actions` is the number of running actions, `waiting` that of actions which still wait before they send, as for
+      // photos to be uploaded. These end when the user leaves: nothing is sent.
       const isBeingSent = page.actions && !page.waiting;
       question.content = isBeingSent
         ? '正在提交，离开后仍可能提交成功，确定离开吗？'

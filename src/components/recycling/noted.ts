@@ -37,6 +37,7 @@ export const fundPayments = notedPayments('recycling', async (attempt) => {
   const unpaid = fundPayments
     .unpaidAttempts()
     .sort((one, other) => Number(isReportedPaid(other)) - Number(isReportedPaid(one)) || one.at - other.at);
+  // The record whose first matching attempt is this one.
   const record = records.find(({ orderId, money }) => {
     const matches = ({ sum, known }: typeof attempt) =>
       centsOf(sum) === centsOf(money) && !known?.includes(orderId);

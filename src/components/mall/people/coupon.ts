@@ -9,6 +9,7 @@ import { receiveCoupon, receiveLevelCoupon, type CouponRecord } from '@/resource
 export const couponTaker =
   (pageData: { reload: () => Promise<void> }, ofLevel = false) =>
   async ({ id }: Pick<CouponRecord, 'id'>) => {
+    // Reloads also after a failure: if only the answer was lost, the user has the coupon all the same.
     await ask(ofLevel ? receiveLevelCoupon : receiveCoupon, { coupon_id: id }).finally(pageData.reload);
     showToast({ title: '领取成功', icon: 'success', duration: 1000 });
   };

@@ -13,9 +13,11 @@ export const quiet = { quiet: true };
 export const isPaid = async (id: number | string) => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
 
 /**
- * The payments in the mall. Each attempt to pay is noted on the phone until the user knows its result. The function
- * tells whether an attempt is paid, or answers undefined if the mall can't say. `id` is the id of the payment, and
- * `orders` has the ids of the paid orders, if they are known.
+ * The payments in the mall. Each attempt to pay is noted on the phone until the user knows its result.
+ *
+ * The function below tells whether an attempt is paid. It asks for the state of the payment (`id`). If the mall doesn't
+ * know that call, it asks for the orders to pay (`orders` has their ids), or if these are unknown, for the payment
+ * methods. It answers undefined if the mall can't say: then the payment app's answer counts.
  */
 export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
   // Some servers don't know the call of `isPaid`: they refuse it, or crash. Then `answer` is that error.
@@ -30,7 +32,8 @@ export const mallPayments = notedPayments('mall', async ({ id = '', orders }) =>
   }
   // Without orders, ask for the payment methods: the mall refuses to name them for a payment that is already paid.
   return ask(paymentMethods, { id }, quiet).then(
-    // The mall names the methods, but the payment may still be paid. After a crash the app asks again later.
+    // The mall names the methods, but the payment may still be paid. If the call of `isPaid` has crashed, it may work
+    // the next time: the error makes the app ask again later.
     () => (answer instanceof ServerBusy ? Promise.reject(answer) : undefined),
     (error) => (isRefusal(error) && error.message.includes('已支付') ? true : Promise.reject(error)),
   );

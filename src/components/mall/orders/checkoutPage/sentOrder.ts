@@ -24,6 +24,14 @@ const forgetUnanswered = (key?: string) => unansweredKeys()[SCOPE] === key && dr
 /**
  * Sends the order of a checkout page, and notes in the page's record how far it has come. So the order is created and
  * paid only once, even if an answer is lost or the page is reloaded.
+ *
+ * When the user submits the order, the page calls these functions:
+ *
+ * 1. `isPaymentPrepared`, `wasMadeBefore` and `reportLostOrder`: does an order exist already? Then no other is sent.
+ * 2. `send`, and then `pay`.
+ *
+ * Each time that the page loads prices, as after a reload, it first calls `isMade`: an order that exists already only
+ * has to be paid.
  */
 export function useSentOrder(page: Page) {
   const record = () => Object(page.record) as SentOrder;
@@ -43,11 +51,14 @@ export function useSentOrder(page: Page) {
       keepRecord(page, { key });
     },
 
-    /** Whether the mall has created an order from the form as it is now; if its answer was lost, the mall is asked. */
+    /**
+     * Whether the mall has created an order from the form as it is now. If its answer was lost, the server is asked;
+     * false if the server can't tell.
+     */
     isMade: async () => isSent() && Boolean(record().made || (await wasProcessed(key))),
 
     /**
-     * Whether the mall has created an order from this page before the user changed the form. If the mall can't tell,
+     * Whether the mall has created an order from this page before the user changed the form. If the server can't tell,
      * the user decides whether to order again.
      */
     async wasMadeBefore() {
@@ -91,6 +102,7 @@ export function useSentOrder(page: Page) {
         forgetUnanswered(sentKey);
         return submitted;
       } catch (error) {
+        // The error proves that there is no order.
         if (isSurelyUnprocessed(error, isResend)) {
           storeNow({ sent: undefined });
           forgetUnanswered(sentKey);

@@ -14,7 +14,7 @@ export const buyBargain = ({
       {
         mch_id: 0,
         bargain_order_id,
-        // `attrs` is empty, as there are no options to choose: only one kind is sold.
+        // `attrs` is empty, as there are no options to choose: only one kind is sold. `cat_id` is 0 in all orders.
         goods_list: [{ id: goods_id, attrs: [], num: 1, cat_id: 0, goods_attr_id }],
       },
     ],

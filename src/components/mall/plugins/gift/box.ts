@@ -46,7 +46,8 @@ const storedChoices = () => ({
 });
 
 /**
- * Stores only changes. Otherwise a page that is still open after the login has expired would overwrite the user's box.
+ * Stores only changes. When a login expires, the user's data are set aside, and a page that is still open reads an
+ * empty box. If that were stored, the next login wouldn't restore the user's box.
  */
 const storeIfChanged = (key: string, now: unknown, stored: unknown) =>
   JSON.stringify(now) === JSON.stringify(stored) || setStorageSync(key, now);
@@ -101,7 +102,7 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
   setStorageSync(LINES, existingLine ? lines : [...lines, line]);
 }
 
-/** A line of the box with the price and state of today, in the form of a line of the cart. */
+/** A line of the box with today's price and stock, in the form of a line of the cart. */
 export interface CurrentLine extends CartLine {
   /** The price of a piece when it was added. */
   was: string;
@@ -109,8 +110,8 @@ export interface CurrentLine extends CartLine {
 }
 
 /**
- * A line of the box, updated by the current record of its goods. Without `goods` it stays as it was added. If the goods
- * can't be loaded any more, `goods` is the reason.
+ * A line of the box, updated by the current record of its goods. Without `goods` it stays as it was added. If the mall
+ * no longer sells the goods, `goods` is its message.
  */
 export function withTodaysPrice(line: BoxLine, goods?: GoodsToPick | string): CurrentLine {
   const { attr, price, number, name, pic_url } = line;
@@ -130,6 +131,7 @@ export function withTodaysPrice(line: BoxLine, goods?: GoodsToPick | string): Cu
     unit: '件',
     send_types: [],
     sign: '',
+    // The reason why the line can't be ordered; empty if it can.
     invalid: '',
   };
   if (!goods) return asAdded;

@@ -1,6 +1,6 @@
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
-/** The state of a sale, and until when it lasts by the phone's clock; `Infinity` if no end is known. */
+/** The state of a sale, and until when that state lasts by the phone's clock; `Infinity` if no end is known. */
 export interface SaleState {
   /** The goods can only be bought while the sale "runs". */
   state: 'coming' | 'runs' | 'over';
@@ -11,8 +11,8 @@ export interface SaleState {
 export type InSale<T extends GoodsDetail = GoodsDetail> = T & { saleState: SaleState };
 
 /**
- * Goods with the state of their sale, which lasts for `seconds`. If none of their kinds is left in the sale, it is
- * over.
+ * Goods with the state of their sale; that state lasts for another `seconds`. If none of the goods' kinds is left in
+ * the sale, it is over.
  */
 export const withSaleState = <T extends GoodsDetail>(
   goods: T,
