@@ -6,6 +6,7 @@ import { CLOCK_TOLERANCE, HOUR, MINUTE } from './time';
  */
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
+/** The difference between China's time and UTC. */
 const HOURS_8 = 8 * HOUR;
 
 /**
@@ -41,7 +42,7 @@ export const timeOf = (text: string | number) => parseTime(text, 0);
 export const dateText = (time: Date) =>
   [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-');
 
-/** The reverse: the start of that day on the phone. All browsers read a date with slashes as local time. */
+/** The start of the day "2026-12-24" on the phone. All browsers read a date with slashes as local time. */
 export const dateOf = (day: string) => new Date(day.slice(0, 10).replaceAll('-', '/'));
 
 /** "2026-12-26" as "12月26日". */
@@ -75,7 +76,10 @@ export function timeChange(value: Date | string | number) {
   return `${day} ${[time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(twoDigits).join(':')}`;
 }
 
-/** Any server's time in the app's format: "2026-12-24 08:05:00"; empty for "0000-00-00 00:00:00" and 0. */
+/**
+ * Any server's time in the app's format: "2026-12-24 08:05:00"; empty for "0000-00-00 00:00:00" and 0. A text without a
+ * time zone keeps its hours.
+ */
 export function normalizeTime(serverTime: string | number) {
   const moment = momentOf(serverTime);
   if (moment !== undefined) return timeChange(moment);

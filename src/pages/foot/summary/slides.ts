@@ -8,6 +8,7 @@ interface Slide {
   /** The background and the picture, by their names in the mall's configuration. */
   ground: string;
   picture: string;
+  /** Each line consists of texts with sizes of their own. */
   lines: Words[][];
   /** An encouraging text if the slide's number is still 0. */
   comfort?: string;
@@ -17,7 +18,7 @@ interface Slide {
 const LARGE = 58;
 export const NUMBER_SIZE = 95;
 
-/** "2026.01.5" */
+/** "2026.01.5": the day has no leading zero. */
 function todayText() {
   const [year, month, day] = dateText(new Date()).split('-');
   return `${year}.${month}.${Number(day)}`;

@@ -14,7 +14,7 @@ export interface CaptainQuery {
   latitude?: number | string;
 }
 
-/** The fields that the calls for all pages of a captain's group answer. */
+/** The fields about a captain's group that the answers for all its pages have in common. */
 export interface GroupTold {
   /** Without an `id` if there is no captain. */
   middleman: Middleman;
@@ -82,7 +82,7 @@ export const NO_ACTIVITY = '所选活动不存在';
 export const ACTIVITY_DOWN = '所选活动已下架';
 export const NOT_IN_ACTIVITY = '所选商品不在活动中';
 
-/** Goods at the price of a group buy; without an `activity_id` that of the running one. */
+/** Goods at their price in the group buy `activity_id`; by default in the running one. */
 export const activityGoodsDetail = mall<
   CaptainQuery & { goods_id: number | string; activity_id?: number | string },
   ActivityGoodsPage
@@ -135,8 +135,8 @@ export const editActivityCart = mall<{ id: number; num: number }>('community.car
 export const clearActivityCart = mall<{ activity_id: number }>('community.cart_clear');
 
 /**
- * The total of the available lines after the discount, and the discount (`minus`), in cents. `steps` are the totals
- * from which each discount applies.
+ * The total of the available lines after the discount for large orders, and that discount (`minus`), in cents. Each of
+ * the `steps` takes `reduce_price` off totals of at least `full_price`; the largest possible discount applies.
  */
 export function cartSums(
   lines: Pick<ActivityCartLine, 'price' | 'num' | 'is_exist'>[],

@@ -53,7 +53,7 @@ export interface CartShop {
   name: string;
   /** 1: open, 2: closed. */
   is_open: number;
-  /** 1: the mall has closed the shop; 0 if only its opening hours are over. */
+  /** 1: the mall has closed the shop. 0: the shop is open, or only its opening hours are over. */
   shut?: 0 | 1;
   goods_list: CartLine[];
 }

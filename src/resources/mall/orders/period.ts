@@ -1,8 +1,8 @@
 import { mall } from '../../base/call';
 
-// Orders with several deliveries ("periods"), such as a box of vegetables each week, as offices handle them.
+// Orders with several deliveries ("periods"), such as a box of vegetables each week, as offices and buyers see them.
 
-/** The next delivery of an order that an office has to handle. */
+/** The delivery that an order's office has to handle next; once all are sent, the last one. */
 export interface CurrentPeriod {
   /** The number of the delivery, counted from 1. */
   week_number: number;
@@ -10,7 +10,7 @@ export interface CurrentPeriod {
   is_send: 0 | 1;
   /** 1: the buyer has received it. */
   is_confirm: 0 | 1;
-  /** 1: the day of the delivery has come. */
+  /** 1: the delivery can be sent now, as its day has come. */
   is_can_send: 0 | 1;
   /** 0: on time, any other: postponed; the codes are those of `Period` in `weeklyBuy.ts`. */
   is_delay: number;
@@ -22,9 +22,11 @@ export interface CurrentPeriod {
 export interface PeriodExpress {
   id: number;
   /**
-   * - Sent by a courier company, 1: a parcel with tracking, 2: another way, which `express_content` describes.
-   * - Sent by a rider, 1: the rider of a delivery service, 2: the shop's own.
-   * - Picked up: always 1.
+   * The meaning depends on the delivery method, the `send_type` of `PeriodInFull`:
+   *
+   * - By a courier company: 1 is a parcel with tracking, 2 is another way, which `express_content` describes.
+   * - By a rider: 1 is the rider of a delivery service, 2 is the shop's own.
+   * - Picked up at a store: always 1.
    */
   send_type: 1 | 2;
   express: string;
@@ -56,7 +58,7 @@ export interface PeriodInFull {
   /** 0: by a courier company, 1: picked up at a store, 2: by a rider. */
   send_type: 0 | 1 | 2;
   goods_info: {
-    /** `number` pieces in each of `week_number` deliveries. */
+    /** `number` pieces in each delivery. Only here, `week_number` is how many deliveries the order has. */
     goods_attr: { cover_pic: string; name: string; number: number; week_number: number };
     attr_list: { attr_group_name: string; attr_name: string }[];
   };
@@ -70,6 +72,7 @@ export interface PeriodInFull {
     /** 1: the order isn't paid, or the shop has to answer a request to cancel it. */
     waits?: 0 | 1;
   };
+  /** Missing until the delivery is sent or handed over. */
   express?: PeriodExpress;
 }
 

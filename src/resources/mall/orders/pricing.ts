@@ -101,7 +101,7 @@ export function calculatePrice(asked: PricingInput): Priced {
     return Math.min(amount, Math.max(0, ...reachedSteps.map(({ cut }) => cut)));
   };
 
-  // Each of these has the discount on every line.
+  // `reduced`, `byCoupon` and `byPoints` are lists with each line's share of that discount.
   const reduced = reduction
     ? deduct(reduction.holds, (amount) => reductionOn(amount, reduction.steps))
     : noDiscount;

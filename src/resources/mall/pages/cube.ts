@@ -48,6 +48,7 @@ export const defaultHeight = (style: number) => heights[style] ?? 360;
 export const cellsFor = (style: number, pictureCount: number) =>
   layouts[style] ?? Object.values(layouts).find(({ length }) => length >= pictureCount) ?? layouts[8]!;
 
+/** The number in a size such as 375 or "50%"; 0 if it is missing. */
 const sizeOf = (side: number | string = 0) => parseFloat(String(side)) || 0;
 
 /** The CSS of positions on a cube of this height. They are limited to the cube. */

@@ -5,8 +5,8 @@ import { timeSlots } from './timeSlots';
 // The menus of forms: pickers for a time, a date, a store, a region, or options of the operator.
 
 /**
- * An option of a picker's column. `fieldValue` is the value that the field has if this option is chosen, and `children` are
- * the options of the next column.
+ * An option of a picker's column. `fieldValue` is the value that the field has if this option is chosen, and `children`
+ * are the options of the next column.
  */
 export type MenuChoice = { text: string; value: string; fieldValue: MenuValue; children?: MenuChoice[] };
 
@@ -30,6 +30,7 @@ function column(options: (MenuOption | MenuRegion)[], columns: number, valueSoFa
     };
     if (isRegion(option)) fieldValue[`${option.level}_id`] = option.id;
     else if (fieldValue.type === 'store') fieldValue.store_id = option.value;
+    // Despite its name, `alone_time` also holds periods: "09:00 - 09:30".
     if (fieldValue.type === 'time') fieldValue.alone_time = text;
     return { text, value: isRegion(option) ? String(option.id) : text, fieldValue, next: childrenOf(option) };
   });
@@ -92,7 +93,7 @@ const dateLengths = { year: 4, month: 7, date: 10 };
 /** The first and the last date that can be chosen on `today`, in the menu's format. */
 export function selectableDates({ type, is_now, start_at, end_at }: DateMenu, today: string) {
   const shorten = (date: unknown) => String(date ?? '').slice(0, dateLengths[type]);
-  // `is_now` 1: dates in the past can't be chosen.
+  // `is_now` 1: today is the first date, in place of `start_at`.
   return { min: shorten(Number(is_now) === 1 ? today : start_at), max: shorten(end_at) };
 }
 
@@ -100,7 +101,7 @@ export function selectableDates({ type, is_now, start_at, end_at }: DateMenu, to
 export const dateFields = ({ show_type }: DateMenu) =>
   show_type === 'alone' ? (['alone_at'] as const) : (['begin_at', 'end_at'] as const);
 
-/** The first day of a month or a year. */
+/** The first day of a month or a year; a full date stays as it is. */
 export const firstDayOf = (date: string) => `${date}-01-01`.slice(0, 10);
 
 /** Checks the dates that were sent for a menu; null if they can't be chosen. */

@@ -39,9 +39,9 @@ export const cardList = mall<
   { list: MallCard[]; pagination: { page_count: number } }
 >('card.index', { method: 'GET' });
 
-type Card = { cardId: number | string };
+type CardQuery = { cardId: number | string };
 
-export const cardDetail = mall<Card, { card: MallCard }>('card.detail', {
+export const cardDetail = mall<CardQuery, { card: MallCard }>('card.detail', {
   gone: { card: '卡券不存在' },
   method: 'GET',
 });
@@ -50,21 +50,23 @@ export const cardDetail = mall<Card, { card: MallCard }>('card.detail', {
 export const CARD_CODE_TTL = 5 * MINUTE;
 
 /** The picture of the code that a clerk scans to redeem a use, and the time at which it expires. */
-export const cardCode = mall<Card, { file_path: string; until?: string }>('card.qrcode', { method: 'GET' });
+export const cardCode = mall<CardQuery, { file_path: string; until?: string }>('card.qrcode', {
+  method: 'GET',
+});
 
 /** A card that its holder passes on by a link, as the user who opens the link sees it. */
 export interface GivenCard extends MallCard {
   /**
-   * "give": the user can take the card, "own": they hold it, or have passed it on, "gone": another user has taken it,
-   * or it is over.
+   * "give": the user can take the card, "own": they hold it, or have passed it on, "gone": nobody can take it any more,
+   * for the `reason`.
    */
   type: 'give' | 'own' | 'gone';
-  /** The reason why the card can't be taken any more. */
+  /** Why the card can't be taken any more; empty for other types than "gone". */
   reason: string;
 }
 
 /** Loads a card that its holder passes on by a link; with `receive` the user takes it. */
-export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', {
+export const givenCard = mall<CardQuery & { receive?: 1 }, GivenCard>('card.give', {
   gone: '卡券不存在',
   method: 'GET',
   changes: true,

@@ -49,8 +49,8 @@ export const advance: SaleEntry = {
       if (!rest_until) return `已过支付尾款的期限，取消后${isLost}`;
       return `取消后请在${rest_until}前重新支付尾款，否则${isLost}`;
     },
-    // If the shop cancels the order before sending any goods, it refunds the deposit. After that it doesn't: the buyer
-    // has refused the parcel at the door, and can still pay the rest.
+    // If the shop cancels the order before it has sent any goods, the deposit is refunded. Later it isn't: then the
+    // buyer has refused a parcel that is paid at the door, and can order the rest again.
     depositNote: ({ is_send, detailExpress }) =>
       is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',
   },
@@ -122,7 +122,7 @@ export interface AdvanceOrder {
   is_pay: 0 | 1;
   /** The rest to pay. */
   tail_money: Yuan;
-  /** Both as in `AdvanceDetail`. */
+  /** `end_prepayment_at` and `pay_limit` are those of `AdvanceDetail`. */
   end_prepayment_at: string;
   pay_limit: number;
   /**
@@ -172,7 +172,7 @@ export const orderInAdvance = mall<
 >('advance.order_submit', { once: true });
 /** Prepares the payment of the deposit, for the ticket of `orderInAdvance`. */
 export const depositPayment = mall<Submitted, PaymentTold>('advance.pay_data');
-/** Creates a new payment for a deposit that isn't paid yet. */
+/** Creates a new payment for a deposit that isn't paid yet, and answers the payment's id. */
 export const payDeposit = mall<{ id: number }, { id: number }>('advance.deposit_pay');
 
 /** The user's pre-sale orders, newest first; `status_num` filters them by state, 0 shows all. */

@@ -150,8 +150,8 @@ export type BargainStatus = 0 | 1 | 2;
 
 export const SOLD_OUT = '已售罄';
 /**
- * The reason why a variant can't be bought now, so that its price can't be cut either; empty if it can. The reason may
- * be temporary: new stock may come in.
+ * The reason why a variant can't be bought now, so that its price can't be cut either; empty if it can be bought. The
+ * reason may be temporary: new stock may come in.
  */
 export function whyClosed(
   { is_finish_sell, attr }: Pick<GoodsToPick, 'attr'> & Partial<GoodsToPick>,
@@ -186,7 +186,7 @@ export interface BargainProgress {
   price: Yuan;
   min_price: Yuan;
   now_price: Yuan;
-  /** The amount that has been cut off, and its percentage of the possible one. */
+  /** The amount that has been cut off, and its percentage of the highest possible amount. */
   bargain_price: Yuan;
   bargain_price_per: number;
   /** Seconds until the end. */
@@ -204,8 +204,9 @@ export const bargainProgress = mall<{ bargain_order_id: number | string; page: n
 /**
  * Merges several pages of a bargain's cuts. If new cuts have moved one to the next page meanwhile, it is kept once.
  *
- * Some servers leave out `status` and `has_cut`. Then `status` follows from the remaining time, and `has_cut` from what
- * the app knows: the user has just cut the price (`hasCut`), or has just started this bargain (`hasBegun`).
+ * Some servers leave out `status` and `has_cut`. Then `status` follows from the remaining time. `has_cut` is 1 if the
+ * user has just cut the price (`hasCut`), or comes back to their own bargain. It is 0 for an owner who has just started
+ * the bargain (`hasBegun`).
  */
 export function bargainInFull(
   pages: BargainProgress[],

@@ -63,20 +63,21 @@ interface Goods {
  * The calls for posters of goods: `usual` draws the standard poster, `designed` one in a chosen design, and `config`
  * has the designs to choose from. Posters of a sale show its price, and lead to its page.
  *
- * `sale` is the sign of the sale, "mch" for goods of a merchant, or empty for the mall's own goods. The paths of the
- * calls differ, but not the form of their answers: so they share a name in `like`.
+ * `sale` is the sign of the sale, "mch" for goods of a merchant, or empty for the mall's own goods. Each sale has its
+ * own paths for the same answers: `like` names the type that these answers share.
  */
 export const posterCallsOf = (sale = '') => {
   const { calls = {} } = saleEntry(sale) ?? {};
-  /** The key of a call: `ordinary` for goods without a sale, else that of the sale. */
-  const key = (ordinary: string, call: PosterCall) => (sale ? (calls[call] ?? `${sale}.${call}`) : ordinary);
+  /** The key of a call, such as "poster.goods": `ordinary` without a sale, else the sale's own. */
+  const callKey = (ordinary: string, call: PosterCall) =>
+    sale ? (calls[call] ?? `${sale}.${call}`) : ordinary;
   return {
-    config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), {
+    config: mall<Goods, PosterConfig>(callKey('goods.poster', 'poster_config'), {
       method: 'GET',
       like: 'poster.config',
     }),
-    usual: mall<Goods, Poster>(key('poster.goods', 'poster'), { method: 'GET', like: 'poster.usual' }),
-    designed: mall<Goods & PosterChoice, Poster>(key('poster.goods_new', 'poster_generate'), {
+    usual: mall<Goods, Poster>(callKey('poster.goods', 'poster'), { method: 'GET', like: 'poster.usual' }),
+    designed: mall<Goods & PosterChoice, Poster>(callKey('poster.goods_new', 'poster_generate'), {
       method: 'GET',
       like: 'poster.designed',
     }),
