@@ -114,8 +114,8 @@ export function userByToken(token?: string) {
 }
 
 /**
- * Tells why a token is no longer valid: true if its login has expired. It is false if the login was ended, as that
- * deletes its rows.
+ * Tells why a token isn't valid any more. True: its login has expired. False: the login was ended, which deletes its
+ * rows, or there was never such a token.
  */
 export const isExpired = (token: string) => Boolean(loginOf(token).login);
 

@@ -29,7 +29,8 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
       hmr: { server: socket },
       // No other files of the project may be served, least of all the servers' records.
       fs: { allow: ['src', 'node_modules'] },
-      // The pages of the phone apps, which have another origin, draw the app's pictures on posters.
+      // The pages of the phone apps, which have another origin, draw the app's pictures on posters. The origin of the
+      // Android app, https://localhost, is one of the default origins.
       cors: { origin: [defaultAllowedOrigins, 'capacitor://localhost'] },
     },
     // The app's pages are addressed behind the #, so any other path without a file is answered with 404.
@@ -52,8 +53,8 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
 async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string) {
   const page = await readFile(join(root, 'index.html'), 'utf8');
   // `Cross-Origin-Opener-Policy` makes the browser start a new process, which delays the first paint. Users who open
-  // the app directly don't need this header. Users who come from another site are redirected to `/?linked`, which keeps
-  // it.
+  // the app directly don't need this header, so `/` omits it. Users who come from another site are redirected to
+  // `/?linked`, which has it. Browsers that don't send `Sec-Fetch-Site` get the header at both addresses.
   server.get('/', (c) => {
     const openedFrom = c.req.header('Sec-Fetch-Site');
     c.header('Vary', 'Sec-Fetch-Site');

@@ -7,7 +7,7 @@ const numberedList = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${l
 
 /**
  * Texts and posters of the back office by their `typeId`: 1 is advice on pickups, 3 are the rules for spending points.
- * The poster stands above the form for companies that want to run this service in their city.
+ * The poster is the background of the form for companies that want to run this service in their city.
  */
 const records: Record<string, { content: string } | Poster> = {
   1: {
@@ -29,8 +29,8 @@ const records: Record<string, { content: string } | Poster> = {
       '积分不能转让，也不能兑换现金。',
     ),
   },
-  // All heights are in px from the top of the poster. The phone number and the form start below the picture's scene, on
-  // phones of any width.
+  // `height` is the least height of the poster. The phone number and the form are `phoneHeight` and `formHeight` below
+  // its upper edge: so they start below the picture's scene, on phones of any width. All three are in px.
   [INVESTMENT_POSTER]: {
     img: '/images/investment/poster.png',
     button: '/images/investment/button.png',

@@ -51,14 +51,15 @@ table(
 );
 
 /**
- * Adds a made-up article and its comments. If it names an article of the office, it gets the text and picture of that.
+ * Adds a made-up article and its comments. If the seed names an article of the office, the text and picture are copied
+ * from there.
  */
 function seed(type: number, { ago, article: fileName, layout = 1, comments = [], ...post }: PostSeed) {
   const officeArticle = fileName ? articleNamed(fileName) : undefined;
   const imgs = officeArticle
     ? [officeArticle.cover]
     : (post.pictures ?? []).map((picture) => `/images/posts/${picture}.png`);
-  // The pictures stand behind the first paragraph.
+  // The pictures follow after the first paragraph.
   const [firstParagraph, ...otherParagraphs] = paragraphs(post.text ?? '').split(/(?<=<\/p>)/);
   const pictureTags = imgs
     .map((picture) => `<img src="${picture}" width="600" height="400" alt="" />`)
@@ -81,7 +82,7 @@ function seed(type: number, { ago, article: fileName, layout = 1, comments = [],
   }
 }
 
-/** Columns of a query for posts: whether the user likes a post, and how many likes the post has. */
+/** Columns of a query for posts: whether the user (the parameter) likes a post, and how many likes the post has. */
 const likesSql = `EXISTS (SELECT 1 FROM post_likes WHERE post = posts.id AND account = ?) AS isPraise,
   likes + (SELECT count(*) FROM post_likes WHERE post = posts.id) AS praiseNum`;
 /** A post as the app gets it: SQL answers 1 or 0 for `isPraise`. */

@@ -37,7 +37,10 @@ table('', () => {
       account,
       housingId,
     )!.id;
-  /** Certifies the user with this phone number for a role, which also becomes the active one. Answers the user's id. */
+  /**
+   * Certifies the user with this phone number for a role, which also becomes the active one. Answers the user's id.
+   * Other calls add landlords, tenants and family members to their households.
+   */
   const certify = (phone: string, role: Role, place?: Parameters<typeof assignRole>[3]) => {
     const account = accountByPhone(phone)!;
     assignRole(account, role, { name: account.name, phone, idNumber: '110101198605120038' }, place);

@@ -6,12 +6,12 @@ import { isFileField, type FormItem, type FormValues } from '@/resources/mall/pa
  * in a field for videos and a picture in all others: so no form links to other sites. Every other file becomes empty.
  */
 export function keepUploadedFiles(items: FormItem[], values: FormValues) {
-  items.forEach(({ id }, index) => {
-    if (!isFileField(id)) return;
+  items.forEach(({ id: fieldKind }, index) => {
+    if (!isFileField(fieldKind)) return;
     const files = (values[index] as string[] | undefined) ?? [];
     values[index] = files.map((file) => {
       const path = uploadedPath(file) ?? '';
-      const isForVideos = id === 'uvideo';
+      const isForVideos = fieldKind === 'uvideo';
       return path.endsWith('.mp4') === isForVideos ? path : '';
     });
   });

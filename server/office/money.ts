@@ -33,11 +33,11 @@ const monthAsked = v.object({
   ...paging,
 });
 
-/** Describes a change of the money by its reference, such as "order 12", or "cash 3" for a cash-out. */
+/** Describes a change by its reference, "order 12" or "cash 3" (a cash-out); any other change by its stored reason. */
 function descriptionOf({ reason, reference, cents }: PurseEntry) {
-  const [cause, id] = reference.split(' ');
-  if (cause === 'order') return `订单结算 ${findOrder(Number(id))!.no}`;
-  if (cause === 'cash') return cents > 0 ? '提现退回' : '申请提现';
+  const [recordType, id] = reference.split(' ');
+  if (recordType === 'order') return `订单结算 ${findOrder(Number(id))!.no}`;
+  if (recordType === 'cash') return cents > 0 ? '提现退回' : '申请提现';
   return reason;
 }
 
@@ -116,7 +116,7 @@ answerOwner(
   v.object({
     mch_id: id(),
     money: price,
-    type,
+    type, // the way to pay the money out, such as "bank"
     use_qrcode: text(1), // "1": the payee is given as a picture of a QR code
     type_data: recordOrJson(v.object({ nickname: name, account: mobile, bank_name, qrcode })), // may come as JSON text
   }),

@@ -114,6 +114,7 @@ answer(commentOn, v.array(form) as never, ({ asked, user }) =>
       // The same comment is sent again if the answer to the first request was lost.
       const sql = 'SELECT 1 FROM goods_comments WHERE line = ? AND account = ? AND level = ? AND content = ?';
       if (row(sql, line, user.id, level, content)) continue;
+      // Refuses goods that the user can't comment on, or has commented on already.
       const { goodsId: goods } = markCommented(user, line);
       insert('goods_comments', {
         goods,

@@ -143,6 +143,7 @@ const closeUnpaid = (...ids: number[]) =>
     if (!closedIds.length) return false;
     closedIds.flatMap(linesOf).forEach(returnPieces);
     const { batch } = findOrder(closedIds[0]!)!;
+    // If no order of the batch is left, the coupon is returned. Otherwise the others may have become too cheap for it.
     returnCouponAfterLast(batch);
     dropInvalidCoupon(batch);
     return true;
@@ -235,8 +236,8 @@ function openPaymentFor(user: AccountRow, ids: number[]) {
 /** The ids of the orders that a payment is for. */
 const orderIdsOf = ({ reference }: Payment) => JSON.parse(reference) as number[];
 
-// Runs when the user pays in the payment app. If a coupon was returned since the payment was opened, its amount is too
-// low.
+// Runs when the user pays in the payment app. If the orders' coupon was returned after the payment was opened, the
+// payment's amount is too low. Orders that are paid or closed already are refused by `markPaid`.
 addPaymentCheck('storefront', (payment) => {
   const all = orderIdsOf(payment).map((id) => findOrder(id)!);
   const isOpen = all.every(({ orderState }) => orderState === unpaid);

@@ -134,8 +134,10 @@ export const refundStates = {
 export const isBeingRefunded = ({ state }: LineRow) => state !== null && state < refundStates.refunded;
 
 /**
- * Stores a line's application for a refund (`saleId`) and its state; null removes the application. Once all lines of an
- * order have an application, the order itself is shown as being refunded, or as refunded.
+ * Stores a line's application for a refund (`saleId`) and its state; null removes the application.
+ *
+ * Then updates the state that the order itself shows. `refunding`: all lines have an application, and at least one of
+ * these is open. `refunded`: all lines were refunded. In all other cases the order shows its `stage`.
  */
 export function markRefund(line: number, saleId: number | null, state: number | null) {
   run('UPDATE order_lines SET saleId = ?, state = ? WHERE id = ?', saleId, state, line);
@@ -227,8 +229,8 @@ function seed() {
     const order = addOrder({ account, remark, batch: randomUUID(), createTime }, address, pieces);
     if (stage === closed) linesOf(order.id).forEach(returnPieces);
     else if (stage !== unpaid) addPastPayment(order, orderedAt);
-    // The parcel left two hours after the order, and came a day later. The times of its stops are counted in units of
-    // two hours, too.
+    // The parcel left two hours after the order, and came a day later. The second argument is its pace: each unit of
+    // time in the parcels' `route` takes two hours.
     const waybill = stage >= shipped ? sendParcel(orderedAt + 2 * HOUR, 2 * HOUR) : null;
     if (stage > shipped) receiveParcel(waybill!, orderedAt + 26 * HOUR);
     run('UPDATE orders SET stage = ?, waybill = ? WHERE id = ?', stage, waybill, order.id);

@@ -105,7 +105,8 @@ const DEFAULT_PIECES = 60;
 
 /**
  * Adds an activity from the seeds, by its index there, and schedules the next one from the same seed. If the activity
- * begins at once, the next one follows when it ends. If it begins later, the next one follows when it begins.
+ * is running already, the next one follows when it ends. If it is still to come, the next one follows when it begins.
+ * If it is over already, as an example of a past activity, no other follows.
  */
 export function openActivity(seedIndex: number) {
   const seed = activities[seedIndex]!;
@@ -150,7 +151,7 @@ export function openActivity(seedIndex: number) {
 }
 onJob(REOPENS, (seedIndex) => openActivity(Number(seedIndex)));
 
-/** Has a new activity follow soon after one that was ended before its time, unless it has been opened already. */
+/** Opens the next activity soon after this one was ended before its time, unless the next one exists already. */
 export function reopenSoon(id: number) {
   const { title } = findActivity(id);
   if (row('SELECT 1 FROM mall_activities WHERE title = ? AND id > ?', title, id)) return;
@@ -184,7 +185,8 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
   ) ?? { activity, captain, status: GROUP_OPEN, arrived: 0, reminded: 0 };
 
 // When the accounts of two captains are merged, and both have a group in an activity, the successful group is kept. If
-// both groups were successful, it is the one whose buyers have still to be told about their goods.
+// both groups were successful, it is the one whose buyers have still to be told about their goods. The merge by itself
+// keeps the group of `into` (`own`). So that group is deleted here if the group of `from` (`other`) has to stay.
 onAccountsMerged((from, into) =>
   run(
     `DELETE FROM mall_activity_groups AS own WHERE captain = ? AND EXISTS (

@@ -57,14 +57,15 @@ function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0,
   const demoBuyers = hasDemoBuyers
     ? [demo.member, demo.tenant].flatMap((phone) => accountByPhone(phone) ?? [])
     : [];
-  const neighbourCount = condition === NEEDS_PIECES ? Math.ceil(target / PIECES_EACH) : target;
-  // Accounts without a phone number are simulated neighbours. Their order is different for each captain and activity.
+  const buyerCount = condition === NEEDS_PIECES ? Math.ceil(target / PIECES_EACH) : target;
+  // Accounts without a phone number are simulated neighbours. They are sorted differently for each captain and
+  // activity, so that not always the same ones buy.
   const neighbours = rows<AccountRow>(
     `SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL AND id <> ?
      ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
     captain.account,
     captain.account + id,
-    neighbourCount - demoBuyers.length,
+    buyerCount - demoBuyers.length,
   );
   return { demoBuyers, buyers: [...demoBuyers, ...neighbours], target };
 }

@@ -65,7 +65,7 @@ answer(
     ...groupFields,
     color: oneOf(posterColours, '请选择海报颜色'),
     style: whole('请选择海报样式', 1, 4),
-    // The background: 1 the colour, 3 the mall's picture.
+    // The background: 1 the colour, 3 the mall's picture. There is no 2.
     type: v.pipe(whole('请选择背景类型'), v.picklist([1, 3], '请选择背景类型')),
   }),
   ({ asked: { color, style, type, ...group }, user, root }) => {

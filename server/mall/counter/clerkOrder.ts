@@ -44,12 +44,12 @@ export const confirmPaymentBy = (id: number, clerk: number, by = clerk) =>
     if (!confirmCounterPayment(id, clerk)) throw new Refusal('该订单已确认收款');
   });
 
+// The app also sends `action_type` with both calls, and `plugin` with the second. This server doesn't need them.
 answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =>
   confirmPaymentBy(orderServedBy(user, asked.id).id, user.id),
 );
 
-// The app also sends `action_type` and `plugin`, which this server doesn't need. `week_number` is the number of the
-// delivery.
+// `week_number` is the number of the delivery, if the order has several.
 const handoverForm = v.object({
   id: id(),
   action_type: id(),

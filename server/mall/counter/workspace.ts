@@ -62,7 +62,7 @@ answer(clerkInfo, ({ user }) => ({
   is_clerk: 1 as const,
 }));
 
-// The page that a code opens, which the clerk has scanned at the counter.
+// A clerk has scanned a code at the counter: answers the page that the code opens.
 answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
   ownStores(user);
   return { detail: pageOfCode(asked.token) };
@@ -98,8 +98,8 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
 });
 
 /**
- * The number of orders handed over and of card uses, and the money taken, since a day. `stores` are their ids in SQL,
- * `clerk` is the clerk whose work is counted; null for all clerks.
+ * The number of orders handed over and of card uses, and the money taken, since a day. `stores` has the ids of the
+ * stores in SQL. `clerk` is the clerk whose work is counted; null for all clerks.
  */
 function figuresSince(day: string, stores: string, clerk: number | null): CounterFigures {
   const where = `store IN ${stores} AND at >= ? AND clerk IS coalesce(?, clerk)`;
@@ -109,8 +109,9 @@ function figuresSince(day: string, stores: string, clerk: number | null): Counte
     // Without a clerk, the simulated office has handed over the order.
     orders: total('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
     cards: total('sum(number)', `mall_card_uses WHERE ${where}`),
-    // `mall_taken` has the orders that were paid at a counter. Refunds are deducted (`SPENT_SQL`), except from cash
-    // (`pay_type` 2): that stays in the till, as refunds go to the buyer's balance.
+    // `mall_taken` has the orders that were paid at a counter. Refunds are deducted (`SPENT_SQL`), and cancelled orders
+    // don't count. Cash (`pay_type` 2) always counts in full: it stays in the till, as refunds go to the buyer's
+    // balance.
     money: centsText(
       total(
         `sum(iif(pay_type = 2, total, ${SPENT_SQL}))`,

@@ -58,8 +58,9 @@ export const distributorOf = (account: number) =>
   row<DistributorRow>('SELECT * FROM mall_distributors WHERE account = ?', account);
 
 /**
- * How users become distributors at present, and what they have to buy for it: they apply by a form ('2'), and have to
- * buy certain goods (2). `/local/share` below changes these codes, and explains the others.
+ * How users become distributors at present. `share_condition` '2': they apply by a form. `share_goods_status` 2: the
+ * goods that the mall asks for (`buy_goods` below) are certain ones. `/local/share` below changes both codes, and
+ * explains the others.
  */
 const rule = { share_condition: '2', share_goods_status: 2 };
 /** Whether the mall takes no distributors: then nobody can become one, and present ones earn nothing more. */
@@ -67,7 +68,8 @@ export const isDistributionClosed = () => rule.share_condition === '0';
 
 export const shareSetting = (): ShareSetting => ({
   ...rule,
-  // One of three purchases is enough: a large one, many together, or one of certain goods.
+  // Users have to buy something before they apply. One of three purchases is enough: a large one, many together, or one
+  // of the goods that the mall asks for.
   new_become_condition: ['one_consume', 'total_consume', 'buy_goods'],
   auto_share_val: String(DISTRIBUTOR_MIN_SPENDING.once),
   total_consume: String(DISTRIBUTOR_MIN_SPENDING.altogether),
@@ -169,7 +171,7 @@ onAccountsMerged((from, into) => {
  *
  * - `condition`: how users become distributors. 0: not at all. 2 and 4: they apply by a form. 3: with a tap, and at
  *   once. Others: they apply with a tap.
- * - `goods`: what they have to buy for it. 1: anything. 2: certain goods. 3: goods of certain categories.
+ * - `goods`: the goods that the mall asks for. 1: any. 2: certain goods. 3: goods of certain categories.
  * - `phone` and `state`: changes the status of a user. 0: waits for the office. 1: is a distributor. 2 and 3: has never
  *   applied. 4: refused. 5: removed.
  */

@@ -69,15 +69,15 @@ interface CommissionRow {
 interface SharedOrder extends OrderRow {
   buyer: string;
   headerimg: string | null;
-  /** The buyer's level in the user's team. */
+  /** The buyer's level in the user's team; null if a merge of accounts has taken the buyer out of it. */
   level: 1 | 2 | 3 | null;
 }
 
 /** The orders on which a user has earned commission, as `CommissionRow`s; the parameter is the user. */
 const EARNED_ORDERS = `SELECT order_id, is_free, cents, spent FROM ${commissionsAs('share')}`;
-// Unpaid orders of the user's team (`REFERRED_SQL`) that would bring at least a cent. The parameters are the user,
-// their rates by level as JSON, and the sales that bring no commission. Rates are in hundredths of a percent: so 10000
-// is a cent.
+// Unpaid orders of the user's team (`REFERRED_SQL`) that would bring at least a cent. Orders at merchants' shops bring
+// distributors nothing, so `mch` is 0. The parameters are the user, their rates by level as JSON, and the sales that
+// bring no commission. Rates are in hundredths of a percent: so 10000 is a cent.
 const UNPAID_ORDERS = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
   FROM ${REFERRED_SQL} AS below JOIN mall_orders ON mall_orders.account = below.account
   WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (

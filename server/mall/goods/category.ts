@@ -53,7 +53,8 @@ answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ aske
 const MAX_GOODS = 10;
 
 // Answers goods of the categories `cat_ids`, one category after the other. Begins in the category `cat_id`, and leaves
-// out its first `offset` goods, which the page already has.
+// out its first `offset` goods, which the page already has. If `cat_id` isn't in the list, begins in the first
+// category.
 answerAll(
   categoryGoods,
   v.object({ cat_ids: list(id()), cat_id: id(), offset: id() }),

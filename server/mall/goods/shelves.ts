@@ -47,8 +47,8 @@ table(
 );
 
 /**
- * The categories of a shop that are switched on, as well as all categories above them. `column` is the switch:
- * `is_show` for those that shoppers see, or `status` for those that goods can be put into.
+ * The enabled categories of a shop. A category below a disabled one counts as disabled, too. `column` is the switch:
+ * `is_show` for the categories that shoppers see, or `status` for those that goods can be put into.
  */
 const enabledCategories = (mch: number, column: 'is_show' | 'status') =>
   rows<CategoryRow>(

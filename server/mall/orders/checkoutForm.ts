@@ -114,7 +114,7 @@ const prepaidFor = (sold: Sold) =>
 
 /**
  * The price of one shop's lines after promotion, coupon and points, as far as their sales allow these discounts.
- * `costs` are the prices before; `points` is the number of points that the user can spend.
+ * `costs` are the prices before. `points` is the number of points that the user can spend, `freight` is in cents.
  */
 export function priceWith(
   sold: Sold,
@@ -149,9 +149,14 @@ export function priceWith(
 /**
  * Prices an order from the records, whatever prices the caller names. Refuses goods that can't be bought, and changes
  * nothing. `sale` names the sale whose checkout has sent the form; it is empty for the ordinary checkout.
+ *
+ * 1. Reads the lines of each shop, and refuses those that can't be bought.
+ * 2. Finds the way of delivery for each shop, and the address.
+ * 3. Prices each shop's part with its freight, coupon and points. What one part uses isn't left for the next.
  */
 export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   if (!form.list.length) throw new Refusal('您还没有选择商品哦~');
+  // The form may have only one part for each shop.
   const shops = new Set(form.list.map(({ mch_id }) => mch_id));
   if (shops.size < form.list.length) throw new Refusal('填写的内容有误');
   if (sumOf(form.list, ({ goods_list }) => goods_list.length) > MAX_ORDER_LINES)
@@ -159,6 +164,7 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   /** The lines of each shop. This array and those below have the same order as `form.list`. */
   const sold = form.list.map((entry): Sold => ({ user, entry, lines: linesFor(user, entry, sale) }));
   const allLines = sold.flatMap(({ lines }) => lines);
+  // No line of the cart may be ordered twice.
   const cartLineIds = allLines.flatMap(({ cart }) => cart || []);
   if (new Set(cartLineIds).size < cartLineIds.length) throw new Refusal('购物车有变动，请查看购物车或订单');
   for (const soldByShop of sold) refuseLines(soldByShop, allLines);
@@ -187,6 +193,7 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
     const couponIndex = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
     const [coupon] = couponIndex < 0 ? [] : coupons.splice(couponIndex, 1);
     const { freight, freeReason } = freightOf(soldByShop, shop, way, shopCosts);
+    // This price is also needed if the user doesn't pay with points: the page shows how many they could use.
     const withPoints = priceWith(soldByShop, shopCosts, coupon, { points, freight });
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;

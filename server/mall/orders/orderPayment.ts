@@ -62,6 +62,7 @@ function takesCash(id: number) {
 /** Opens one payment for some orders of a user. */
 export function paymentFor(account: number, orders: number[], amount: number) {
   const lines = orders.flatMap(linesOf);
+  // `atDoor`: the sale allows payment in cash.
   const isCashPossible =
     orders.every(takesCash) &&
     lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).allowedDiscounts.atDoor);
@@ -212,6 +213,7 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
     order,
   )) {
     const amount = Math.min(left, Math.max(0, rest - keptFreight));
+    // If this payment is smaller than the freight, the remainder is kept back from the payment before it.
     keptFreight = Math.max(0, keptFreight - rest);
     if (!amount) continue;
     refund(payment, amount, reference);
@@ -228,15 +230,16 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
 
 /**
  * Refunds `cents` for some lines of an order through the channels by which they were paid. `reference` identifies the
- * refund: a payment is refunded only once for each. `part` is the share of the lines that is refunded: 1 for all.
+ * refund: a payment is refunded only once for each reference. `part` is the share of the lines that is refunded: 1 for
+ * all.
  *
- * Takes back rewards that buying the lines has brought, in proportion to `part`. The value of rewards that the buyer
- * has spent is deducted from the refund. If the shop refunds by itself (`byShop`), gifts that the buyer gave to others
- * aren't deducted.
+ * Takes back the rewards that buying the lines has brought, in proportion to `part`. The buyer pays for rewards that
+ * are spent already: by a lower refund, then with points, and for voucher cards also by a lower next refund of this
+ * order. If the shop refunds by itself (`byShop`), the buyer doesn't pay for cards that they have given to others.
  *
- * Answers in cents what was `refunded` of the order, what was `deducted` from it, and all that the buyer gets
- * (`cents`): that can include an earlier charge for a coupon which was taken back. Has to be called within the
- * transaction of its cause.
+ * Answers in cents: `refunded` is what the buyer gets back of the order's price, `deducted` what they have lost of the
+ * refund for spent rewards. `cents` is all that they get: `refunded`, and the charge for a coupon that this order had
+ * used and that was taken back. Call this in the transaction that causes the refund.
  */
 export function refundLines(
   order: OrderRow,
@@ -264,8 +267,9 @@ export function refundLines(
   // What is still uncovered is deducted from the order's next refund, up to the value of the spent cards.
   const owes = Math.min(uncovered, spentCards);
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
-  // The rest is never collected. The buyer gets the charge for a spent coupon back if the order that has used it is
-  // refunded, too. So that charge is reduced by the rest: the buyer never gets back more than was collected.
+  // The rest is never collected. It may belong to the charge for a coupon that this order had brought, and that the
+  // buyer has used for another one. If that other order is refunded, the buyer gets the charge back: so the charge is
+  // reduced to what was collected.
   if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
   returnMoney(order, refunded, reference);
   return { refunded, cents: refunded + charged, deducted: cents - refunded };

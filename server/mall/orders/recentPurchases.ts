@@ -45,7 +45,8 @@ table('', () => {
 
 /**
  * The latest purchases of goods that others can buy as well: one line of each order that is paid, or will be paid in
- * cash (`status` 1). Bookings, forms, donations and presents are private, so they are left out.
+ * cash (`status` 1). Private purchases are left out: bookings (their `type` is 'form-goods'), paid forms such as
+ * donations (their goods are never `onShelf`), and presents (`giftSales`, and lines that were free).
  */
 answerAll(recentPurchases, () =>
   rows<{ name: string; avatar: string; at: string; goods: string }>(

@@ -183,7 +183,8 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
     const missing = prize.people - friendsOf(participant.activity, user.id).length;
     if (missing > 0) throw new Refusal(`再邀请${missing}位好友就能领取`);
     const won = addReward(user.id, prize);
-    return { id: won.id, reward: { ...shownReward(prize, true, user.id), goods: goodsWon(prize) } };
+    const isReached = true;
+    return { id: won.id, reward: { ...shownReward(prize, isReached, user.id), goods: goodsWon(prize) } };
   }),
 );
 
@@ -218,6 +219,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
         time: minuteText(won.at),
         end_at: minuteText(won.until),
         reward_log_id: won.id,
+        // 'online': the user orders the goods. 'offline': the customer service hands the reward over.
         exchange_type: needsOrder(prize) ? ('online' as const) : ('offline' as const),
         ...goodsWon(prize),
       };
@@ -227,7 +229,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   };
 });
 
-/** The simulated customer service hands over a reward that isn't ordered, such as cash. */
+/** The simulated customer service hands over a reward that isn't ordered: cash, or goods that are the first reward. */
 const handOver = simulatedStep(
   'fission reward',
   // The winner, by the id of the reward.
@@ -262,6 +264,7 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
     price: isCash ? `¥${withoutCents(maxCashReward(first))}` : rewardName(first),
     note: first.max_number ? '最高可得' : '打开就能领',
   };
+  // The activity's page reads `invite_user_id`. `user_id` names the sharer in all links of the mall.
   const data = { activity_id: activity.id, invite_user_id: user.id, user_id: user.id };
   return sharedPoster(root, user, shared, { path: 'plugins/fission/index/index', data });
 });

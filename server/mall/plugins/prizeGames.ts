@@ -249,7 +249,7 @@ for (const game of games) {
 answer(prizesWon.pond, prizesPage, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
 answer(prizesWon.scratch, prizesPage, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
 
-/** Adds a past order of goods that the demo resident has won: made an hour after that, and picked up at a store. */
+/** Adds a past order of goods that the demo resident has won. It was made an hour after the draw, and picked up. */
 function addPastOrder(user: AccountRow, { id, game, attr, at }: Won) {
   const { id: goods } = goodsOfKind(attr);
   const entry = {

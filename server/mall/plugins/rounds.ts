@@ -132,7 +132,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   /** The data by which a line names its round. */
   const ownOf = ({ start: round }: Round): SaleData => ({ round });
 
-  /** The current round and those that follow, until the programme begins again. */
+  /** The current round and those that follow: as many as the programme has, so that each of its turns comes once. */
   function coming() {
     const rounds = [now()];
     while (rounds.length < turns) rounds.push(at(rounds.at(-1)!.end));

@@ -1,4 +1,4 @@
-/** A voucher card: its holder can get something in a store nearby, once or several times. */
+/** A kind of voucher card: each card gets its holder something in a store nearby, once or several times. */
 export interface CardSeed {
   name: string;
   /** A file in `/images/mall/cards`. */
@@ -10,9 +10,9 @@ export interface CardSeed {
   description: string;
   /** The card can't be given away. */
   own?: boolean;
-  /** The number of cards; without it, there is no limit. */
+  /** How many cards of this kind there are; without it, there is no limit. */
   count?: number;
-  /** The only store that takes it. */
+  /** The only store that accepts the card; without it, all stores of the mall itself do. */
   store?: string;
 }
 

@@ -16,8 +16,9 @@ export interface FormSeed {
   list: FormItem[];
   /** The reward for sending the form. For a free form, each user gets it only once. */
   reward?: Reward;
-  /** The text of the page that follows the sent form, and the page to which that leads. */
+  /** What the mall says to users who have sent the form. */
   said: string;
+  /** The page that they can open then. */
   next?: string;
   /** The answer that the mall's staff gives later. */
   reply?: string;

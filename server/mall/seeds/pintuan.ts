@@ -14,8 +14,8 @@ export interface GroupSeed {
   /** The hours until a group has to be complete; 24 by default. */
   hours?: number;
   /**
-   * Groups that users can join at any time, each with the number of simulated neighbours in it: [2, 1] are two groups.
-   * When one ends, the next opens.
+   * Groups that users can join at any time, each with the number of simulated neighbours in it: [2, 1] are two groups,
+   * both open at once. When a group ends, a new one with as many neighbours takes its place.
    */
   open?: number[];
   /** The days until the sale begins; without it, it has begun. */

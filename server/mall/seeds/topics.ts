@@ -8,11 +8,11 @@ export interface TopicSeed {
   abstract: string;
   /** The pictures on its card, 1: as slides, 2: side by side, 3: a small one beside the text. */
   layout: TopicRecord['layout_type'];
-  /** The height of slides, 1: high, 2: medium, 3: low. */
+  /** The height of slides, 1: high, 2: medium, 3: low; without it, the app's default. */
   proportion?: TopicRecord['proportion'];
   /** The pictures: the common part of their file names, and how many there are. */
   pictures: [name: string, count: number];
-  /** The first picture is too wide for posters, which show the file `NAME-share.png` instead. */
+  /** The first picture is too wide for posters and shared links, which show the file `NAME-share.png` instead. */
   wide?: true;
   /** The article comes before all others. */
   first?: true;

@@ -63,7 +63,7 @@ table('', () => {
   // The simulated office of the mall only answers after a day.
   requestApproval(waiting!, timeChange(Date.now() + DAY));
   setApproval(refused!, REFUSED);
-  // Other goods of the shop, which are for sale, are sold out.
+  // One of the goods that this shop does offer is sold out.
   const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);
 });
