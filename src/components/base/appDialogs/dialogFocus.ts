@@ -7,8 +7,8 @@ export function keepFocus(event: KeyboardEvent) {
   const visible = all.filter((element) => element.getClientRects().length);
   const [first, last] = [visible[0], visible.at(-1)];
   const focused = document.activeElement as HTMLElement;
-  // Shift+Tab moves backwards. The box or its heading, which have the focus at first (`tabIndex` -1), stand before the
-  // first element.
+  // Shift+Tab moves backwards. In an `<app-popup>` the box or its heading has the focus at first (`tabIndex` -1): both
+  // stand before the first element.
   const isAtEnd = event.shiftKey ? focused === first || focused.tabIndex < 0 : focused === last;
   if (!isAtEnd) return;
   event.preventDefault();

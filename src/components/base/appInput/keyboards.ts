@@ -1,11 +1,16 @@
-/** The types of text fields that HTML doesn't have, with the attributes that choose the phone's keyboard. */
+/**
+ * The app's own types of text fields, with the attributes that choose the phone's keyboard. `number` replaces HTML's
+ * type of that name: the field stays a text field.
+ */
 const fieldTypes: Record<string, Record<string, string>> = {
   /** An amount, which may have decimals. */
   digit: { inputmode: 'decimal' },
   number: { inputmode: 'numeric' },
   // The numbers of some ID cards end with an X.
   idcard: { inputmode: 'text' },
-  /** The number of a mobile phone, not of a landline. `data-takes` has everyPage/typing.ts clean what users paste. */
+  /**
+   * The number of a mobile phone, not of a landline. `data-takes` tells everyPage/typing.ts to clean pasted numbers.
+   */
   mobile: { type: 'tel', inputmode: 'numeric', 'data-takes': 'mobile' },
 };
 

@@ -5,7 +5,7 @@ import { dateText } from '@/resources/base/format';
  * period whose first and last day the user picks.
  */
 export const periods = ['汇总', '今日', '昨日', '7日', '自定义'];
-/** The position of the last one in `periods`. */
+/** The position of "自定义" in `periods`: the user picks the first and the last day. */
 export const CUSTOM_PERIOD = 4;
 
 export interface Period {
@@ -22,7 +22,10 @@ function daysAgo(days: number) {
   return dateText(day);
 }
 
-/** The period at the position `time` in `periods`, with its begin and end as of today. */
+/**
+ * The period at the position `time` in `periods`, with its begin and end as of today. Not for `CUSTOM_PERIOD`, which
+ * only the user can set.
+ */
 export function periodOf(time: number): Period {
   // The first and the last day, counted back from today.
   const days = { 1: [0, 0], 2: [1, 1], 3: [6, 0] }[time];

@@ -35,7 +35,7 @@ export function useSellStart(
   return reactive({
     /** Seconds until the sale starts; 0 once it has. */
     left: computed(() => Math.ceil(left.value / 1000)),
-    /** Whether the mall offers reminders; without them no button replaces the buy button. */
+    /** Whether the mall offers reminders. If not, nothing takes the place of the buy button before the sale. */
     canRemind: computed(() => isOn(store.mallConfig.mall.setting.is_remind_sell_time)),
     isSet,
     text: computed(() => (isSet.value ? '已设置提醒' : '开售提醒')),

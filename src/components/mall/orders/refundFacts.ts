@@ -14,14 +14,18 @@ type Refund = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 
 export function refundFacts(data: Refund): FormEntry[] {
   const { type, refund_data, refund_price, is_refund, reality_refund_price, pic_list } = data;
   // `type` 1: the goods are returned for a refund, 2: exchanged, 3: refunded without a return.
-  const isRefund = type !== 2;
+  const isExchange = type === 2;
   // `key` is the kind of answer, for `<form-answers>`: pictures ("img_upload") or by default a text.
   const facts: [label: string, value: unknown, key?: string][] = [
     ['售后类型', data.refund_type_text],
     ['货物状态', refund_data?.goods_status],
-    [isRefund ? '退款原因' : '换货原因', refund_data?.cause],
-    ['申请金额', isRefund && `¥${amountAsSent(refund_price)}`],
-    ['退款金额', isRefund && is_refund && reality_refund_price && `¥${amountAsSent(reality_refund_price)}`],
+    [isExchange ? '换货原因' : '退款原因', refund_data?.cause],
+    ['申请金额', !isExchange && `¥${amountAsSent(refund_price)}`],
+    // `is_refund` 1: the money was paid back, `reality_refund_price` in all.
+    [
+      '退款金额',
+      !isExchange && is_refund && reality_refund_price && `¥${amountAsSent(reality_refund_price)}`,
+    ],
     ['备注信息', data.remark || '无'],
     ['联系方式', data.mobile],
     ['商家留言', data.merchant_remark],

@@ -15,6 +15,7 @@ const discount = (label: string, value: string) => Number(value) > 0 && deductio
 
 /** The freight as text. If each of several deliveries costs freight, it is "￥6.00x4期". */
 function freightText(order: MallOrder) {
+  // The number of deliveries with freight; missing if it is paid once for the whole order.
   const { freights } = deliveriesOf(order) ?? {};
   if (!freights) return `￥${amountAsSent(order.express_price)}`;
   const freightPerDelivery = Number(order.express_price) / freights;
@@ -29,6 +30,7 @@ export function sumsOf(order: MallOrder): Sum[] {
   const isExchanged = typeof exchange_count === 'number';
   const sums: (Sum | false)[] = [
     isExchanged && exchange_count > 0 && [`兑换${price_name}`, String(exchange_count)],
+    // For offices the price of the goods may come in `total_goods_price`.
     [
       isExchanged ? '兑换金额' : '商品总价',
       `￥${amountAsSent(order.total_goods_original_price ?? order.total_goods_price)}`,
