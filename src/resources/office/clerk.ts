@@ -23,9 +23,9 @@ interface InTheirName {
 /** Records that a clerk has received the money for an order. */
 export const affirmPayFor = officeCall<InTheirName>('clerk_affirm_pay');
 /**
- * Records that a clerk has handed over an order, and answers the server's message. `action_type` 2 stands for the
- * office, `plugin` is the order's sale (`sign`). For goods that are delivered several times, `week_number` is the
- * number of the delivery.
+ * Records that a clerk has handed over an order, and answers the server's message. `action_type` 2: the office calls
+ * this, not the clerk. `plugin` is the order's sale (`sign`). For goods that are delivered several times, `week_number`
+ * is the number of the delivery.
  */
 export const handOverFor = officeCall<
   InTheirName & { action_type: 2; clerk_remark: string; plugin: string; week_number?: number | string },

@@ -71,7 +71,7 @@ export async function drawPoster({ title, activityPrice, price, img }: Advertise
     context.fillRect(usualPriceStart, PRICE_LINE - 9, usualPriceEnd - usualPriceStart, 1.5);
   }
 
-  // The title stands below the price, at the left of the QR code.
+  // The title stands below the price, at the left of the QR code. `wrapText` breaks it into two lines.
   const qrLeft = WIDTH - MARGIN - QR;
   const titleWidth = qrLeft - MARGIN - 28;
   const titleFont = fontOf(30);

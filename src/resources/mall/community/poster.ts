@@ -35,7 +35,7 @@ export interface ActivityPosterChoice {
   color: string;
   /** 1 to 4: each style has its own frame. */
   style: number;
-  /** The background: 1 a colour, 3 the mall's picture. */
+  /** The background: 1 a colour, 3 the mall's picture. Only posters of goods have 2, a gradient. */
   type: number;
 }
 
@@ -66,7 +66,7 @@ interface FrameLayout {
   goods: Area;
   /** The top of the captain's data and the QR code. */
   foot: number;
-  /** The goods stand in rows, never in columns. */
+  /** The goods always stand one below the other. Without this, four or more stand in two or three columns. */
   rows?: boolean;
 }
 const frameLayouts: Record<number, FrameLayout> = {
@@ -98,6 +98,7 @@ function drawActivity<Shape>(
   id: string,
 ) {
   const { draw, write } = brush;
+  // `framed` rounds the corners of a picture. `frame` is the picture around the whole poster.
   const { box, image, framed, avatar } = partsOf(brush, id);
   const { title, white, goods, foot, rows } = frameLayouts[choice.style]!;
   const { ink, ink3, price } = posterColours;
@@ -163,6 +164,7 @@ function drawActivity<Shape>(
   return draw('svg', svgAttributes, [
     hasOwnBackground ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
     ...(frame ? [image(frame, posterArea)] : []),
+    // The title; below it the minimum and the end of the group buy.
     write({
       x: CENTRE_X,
       y: title,
@@ -179,6 +181,7 @@ function drawActivity<Shape>(
       { centred: true },
     ),
     ...goodsParts,
+    // The captain; below that the place where the goods are picked up.
     ...(info.avatar ? avatar(info.avatar, goods.x, foot, 88) : []),
     write({
       x: goods.x + 108,
@@ -194,6 +197,7 @@ function drawActivity<Shape>(
       ? [districtText(middleman), ...wrapText(`${middleman.location}提货`, fitsInto(390, 26))]
       : []
     ).flatMap((text, line) => (text ? [writeText(text, goods.x, foot + 140 + line * 38, 26, ink)] : [])),
+    // The QR code at the right.
     ...(info.qrcode_url
       ? [
           image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),

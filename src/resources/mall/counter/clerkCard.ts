@@ -36,8 +36,8 @@ export interface ClerkCard {
 }
 
 /**
- * The minimum time in milliseconds between two uses that are redeemed without a code: two clerks may have found the
- * same card for the same customer.
+ * For this time, in milliseconds, the server refuses to redeem further uses of a card without a code: a second clerk
+ * may have found the card for the same customer.
  */
 export const MIN_TIME_BETWEEN_USES = 5000;
 

@@ -18,11 +18,11 @@ export interface FormRule {
 const SHOW = -1;
 const HIDE = -2;
 
-/** The keys of the fields that are hidden until a rule shows them (`has_show` 0). No rule can hide them again. */
+/** The keys of the fields that are hidden unless a rule shows them (`has_show` 0). `HIDE` has no effect on them. */
 const hiddenAtFirst = (items: FormItem[]) =>
   items.filter(({ data }) => data.key && String(data.has_show) === '0').map(({ data }) => data.key!);
 
-/** Splits an option with several levels: "北京市 - 东城区" */
+/** Splits an option with several levels, or a period: "北京市 - 东城区", "09:00 - 09:30" */
 const partsOf = (value: unknown) =>
   (Array.isArray(value) ? value.map(String) : String(value ?? '').split('-')).map((part) => part.trim());
 const listOf = (value: unknown) => (Array.isArray(value) ? value : [value]);
@@ -113,7 +113,7 @@ export function runRules(items: FormItem[], rules: FormRule[], initialValues: Fo
 
 /**
  * Adds the values of computed fields. Their formulas can use `price`, the price of a piece without the form. `result`
- * is the value of the last computed field, and the price with the form.
+ * is the value of the last computed field: that is the price with the form.
  */
 function calculate(
   items: FormItem[],
@@ -131,6 +131,7 @@ function calculate(
     // "number-in" is a field for a number, "calc" a computed one.
     if (id === 'number-in') numbers.set(key, isMissing ? undefined : Number(allValues[index] ?? 0));
     if (id !== 'calc') return;
+    // Undefined if the formula needs a missing number.
     const computed = evaluate(formula, (name) => numbers.get(name));
     // Floating-point results can be slightly off: round them first.
     result =

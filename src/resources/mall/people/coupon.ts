@@ -5,6 +5,7 @@ import { CLOCK_TOLERANCE } from '../../base/time';
 /** 1: the price falls to `discount` tenths, 2: it falls by `sub_price` yuan. Some answers have the code as a text. */
 export type CouponType = 1 | 2 | '1' | '2';
 
+/** Whether the coupon takes off a percentage (1), and not a fixed sum (2). */
 export const isDiscount = ({ type }: { type: CouponType }) => Number(type) === 1;
 
 /** A coupon for orders in the mall that reach `min_price`. */
@@ -173,8 +174,8 @@ export interface GivenCoupon extends CouponRecord {
   img_finish_receiving: string;
 }
 /**
- * Loads a coupon that the user with `user_id` has shared; `receiveCoupon` then takes it. This call is declared like
- * those that take coupons: if no answer comes, the request may still have been processed.
+ * Loads a coupon that the user with `user_id` has shared; `receiveCoupon` then takes the coupon. The local server
+ * changes nothing here. This call still counts as one that takes a coupon (`taking`), in case other servers do that.
  */
 export const givenCoupon = mall<Asked & { user_id: number }, GivenCoupon>('coupon.give', {
   ...taking,

@@ -4,7 +4,8 @@ import { isUsual, saleEntry } from '../sale';
 import { mall, type PageAsked } from '../../base/call';
 
 /**
- * Goods that the user has viewed. Some servers send their id in `goods_id`, and name and picture in `goodsWarehouse`.
+ * Goods that the user has viewed. Some servers send the goods' id in `goods_id`, and name and picture in
+ * `goodsWarehouse`.
  */
 export interface Footprint extends MallGoods {
   goods_id?: number;
@@ -56,7 +57,7 @@ export interface ShoppingSummary {
   pay_num: number;
   /** The largest amount that was paid at once. */
   highest_price: string;
-  /** The orders with a coupon, and the discounts by coupons and by member prices. */
+  /** The number of orders with a coupon, and the total discounts by coupons and by member prices. */
   coupon_num: number;
   coupon_discount_price: string;
   member_discount_price: string;

@@ -47,7 +47,7 @@ declare module '../orders/order' {
     composition_list?: OrderedBundle[];
   }
   interface SaleOfOrder {
-    /** The bundles of the order, in the order of its lines: `size` is the number of lines in each bundle. */
+    /** The bundles that the order's lines belong to, one after the other: `size` is the number of lines in each. */
     bundles?: { type: Composition['type']; size: number }[];
   }
 }
@@ -128,7 +128,7 @@ const DEFAULT_BANNER = 'statics/img/plugins/composition-banner.png';
 export const bannerOf = (activityBg: string, defaultUrl = '') =>
   activityBg === DEFAULT_BANNER ? defaultUrl : activityBg;
 
-/** Whether the goods at this position can't be left out: in a fixed bundle none can, in a free one the first can't. */
+/** Whether the goods at this position are required: all goods of a fixed bundle are, and the first of a free one. */
 export const isFixed = (type: Composition['type'], index: number) => type === FIXED || index === 0;
 
 /** The message if the chosen goods aren't a valid bundle. `goods` are the ids of all goods that the bundle offers. */
@@ -159,7 +159,7 @@ export const usualPrice = (chosen: ChosenGoods) => priceOf(chosen) + centsOf(cho
 
 /** The message if goods can't be chosen now; undefined if they can. */
 export function whyUnavailable(chosen: ChosenGoods) {
-  // The stock is checked below, as it has messages of its own here.
+  // `Infinity`: the stock is checked below, as a bundle has other messages for it.
   const refusal = whyCannotBuy(chosen.goods, { stock: Infinity }, 1);
   if (refusal !== undefined || stockOf(chosen)) return refusal;
   // Goods that have left the bundle have no variants in it.

@@ -13,12 +13,15 @@ declare module '../goods/goods' {
 /** A discount for large orders. */
 export interface FullReduce {
   name: string;
-  /** The steps in ascending order: orders of at least `min_money` cost `cut` less, both in yuan. */
+  /**
+   * The steps in ascending order: orders of at least `min_money` cost `cut` less, both in yuan. Of all steps that an
+   * order reaches, only the largest discount applies.
+   */
   discount_rule?: { min_money: string; cut: string }[];
   end_at: string;
 }
 
-/** The steps of the mall's promotion: orders of at least `from` cents cost `cut` cents less. */
+/** The local server's `discount_rule`: orders of at least `from` cents cost `cut` cents less. */
 export const REDUCTIONS = [
   { from: 199_00, cut: 30_00 },
   { from: 299_00, cut: 60_00 },

@@ -39,7 +39,7 @@ const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.str
 export const gift: SaleEntry = {
   tag: '社交送礼',
   receiverPaysFreight: true,
-  // Marks the address of the page with the goods' video as shared. The page itself doesn't read `is_share`.
+  // For the address of the page with the goods' video. No page of this app reads `is_share`.
   video: () => ({ is_share: 1 }),
   calls: { payment: 'gift.pay_data' },
   afterPaying: {
@@ -54,7 +54,7 @@ export const gift: SaleEntry = {
     isFinal: true,
     // Nothing is sent to the giver, whose order has a `gift_id`: each receiver has an order of their own.
     isNothingSent: (order) => isWithoutDelivery(order) || Boolean(order.plugin_data.gift_id),
-    // `status` 0: the page shows the gift to its giver.
+    // `status` 0: this page then shows the gift as its giver sees it.
     buttons: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
@@ -77,8 +77,8 @@ export const giftTheme = (id: number | string) => giftThemes[Number(id)] ?? gift
 type Yuan = string;
 
 /**
- * The ways to open a gift: the first users to come get it, or it is drawn at a set time, or once enough users have
- * joined.
+ * The ways to open a gift: whoever comes first gets it, or it is drawn at a set time, or it is drawn once enough users
+ * have joined.
  */
 export const giftMethods = ['direct_open', 'time_open', 'num_open'] as const;
 export type GiftMethod = (typeof giftMethods)[number];
@@ -96,7 +96,7 @@ export interface GiftConfig {
   bless_word: string;
   /** The rules, as rich text. */
   explain: string;
-  /** The title for goods that a user wishes for. */
+  /** The title of the link by which a user asks a friend for goods. */
   ask_gift: string;
 }
 export const giftConfig = mall<void, GiftConfig>('gift.config', { method: 'GET' });
@@ -207,7 +207,7 @@ export const optionsOf = (line: SomeLine) =>
   line.attr ??
   '';
 
-/** The giver's choices for a gift: the way to open it, and the greeting. */
+/** The giver's choices for a gift: the way to open it, and the greeting. Named after the field `giftLog`. */
 export interface GiftLog extends GiftChoice {
   bless_word: string;
   /** A complete URL, or empty. */
@@ -225,7 +225,7 @@ interface Sender extends Person {
   giver?: string;
 }
 
-/** A gift, as users see it who open its link. */
+/** A gift, as users see it who open its link. In spite of its name, `list` is the gift itself. */
 export interface SharedGift {
   /**
    * `sendOrder` contains the goods that this user has got or that are passed on to them; else all goods of the gift.
@@ -276,7 +276,8 @@ type Shared = Gift & {
 export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物不存在', method: 'GET' });
 
 /**
- * Takes part in a gift, or accepts goods that were passed on. `id` is the user's record; 0: other users were faster.
+ * Takes part in a gift, or accepts goods that were passed on. Answers the `id` of the user's `TakenGift`, or 0 if other
+ * users were faster.
  */
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
@@ -312,8 +313,8 @@ interface ReceivedTexts {
 }
 
 /**
- * The texts after taking part. `pageStatus` is the parameter `status` of the page: with "0", as after accepting
- * passed-on goods, the texts only name the gift.
+ * The texts after taking part, for the page plugins/gift/receive/receive. `pageStatus` is its parameter `status`. "1":
+ * the texts tell the result, "0": they only name the goods, as after accepting goods that were passed on.
  */
 export function receivedTexts(shared: SharedGift, pageStatus: string): ReceivedTexts {
   const { type, open_num, open_time } = shared.list;
@@ -421,7 +422,7 @@ export interface GiftShare extends Partial<GiftLine> {
   status_num?: GiftState;
   detail?: GiftLine[];
 }
-/** Some servers send a single gift with the same fields as in their lists, others send none of these. */
+/** A single gift with the fields that it has in lists. Some servers leave out all of these fields. */
 type AsListed<T> = T | { [key in keyof T]?: undefined };
 
 interface SentGiftTold
@@ -450,7 +451,7 @@ export type TakenGiftDetail = AsListed<Omit<TakenGift, 'detail'>> & {
 type Taken = { user_order_id: number | string };
 interface TakenTold {
   detail: TakenGiftDetail;
-  /** The messages that tell the user about the delivery. */
+  /** The ids of the notifications about the delivery. */
   template_message_captain: string[];
 }
 export const wonGift = mall<Taken, TakenTold>('gift.win_detail', {
@@ -481,7 +482,10 @@ type Unmeasured = { distance: 0 };
 type Answered = { goods_list: Required<Pick<SubmitGoodsItem, 'form_data'>>[] };
 
 export const claimPreview = mall<{ form_data: ClaimForm<Unmeasured> }, OrderPreview>('gift.preview');
-/** `address` is the person who picks up the goods; without a name it is the one in the chosen address. */
+/**
+ * Orders the goods. `address` is the person who receives them: for a delivery the one in the chosen address, at a store
+ * the one who picks them up.
+ */
 export const claimGift = mall<
   { form_data: ClaimForm<Answered> & { address: { name?: string; mobile?: string } } },
   Submitted

@@ -50,7 +50,10 @@ export const pointsCoupon = mall<
   { detail: PointsCoupon & { coupon: CouponRecord } }
 >('integral_mall.coupon_detail', { ...read, gone: { detail: '优惠券不存在' } });
 
-/** Exchanges points for a coupon. If the coupon also costs money, the user gets it once the payment `id` is made. */
+/**
+ * Exchanges points for a coupon. If the coupon also costs money, the answer's `id` is the payment that the user has to
+ * make first. If it is 0, the user has got the coupon.
+ */
 export const exchangeCoupon = mall<{ id: number }, { id: number }>('integral_mall.coupon_exchange', {
   once: true,
   about: ({ id }) => id,

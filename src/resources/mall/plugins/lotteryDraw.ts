@@ -163,8 +163,8 @@ export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is
 export const awaitsDraw = ({ status }: Pick<DrawEntry, 'status'>) =>
   status !== undefined && isUndecided(status);
 /**
- * Whether there may be a prize to claim (3). If the server doesn't send the status, the answer is yes: it checks that
- * again when the user orders the prize.
+ * Whether there may be a prize to claim (3). If the server doesn't send the status, the answer is yes: the server still
+ * refuses the order if there is no prize.
  */
 export const canClaim = ({ status = 3 }: Pick<DrawEntry, 'status'>) => status === 3;
 
@@ -174,7 +174,7 @@ interface Participants {
   pagination?: { page_count: number };
 }
 
-/** The user's entry, by its own id or the draw's, with the number of participants. */
+/** The user's entry by its own `id`, or with `id` 0 by that of the draw. `num` is the number of participants. */
 export const drawEntry = mall<
   { id: number | string; lottery_id: number | string; page?: number; size?: number },
   Participants & { list: DrawEntry; num: number }
@@ -183,7 +183,7 @@ export const participants = mall<{ lottery_id: number; page: number }, Participa
   method: 'GET',
 });
 
-/** A lucky code, with the user who has won or brought it. */
+/** A lucky code with a user: the winner for a winning code, else the one whose entry has brought the code. */
 export interface LuckyCode {
   id: number;
   code?: string;

@@ -5,7 +5,8 @@ const atCounter: SaleEntry['orders'] = { shownForms: 'none', isNothingSent: () =
 
 /** Payments at a shop's counter: with the customer's pay code (`teller`), or with the shop's code (`scanCodePay`). */
 export const teller: SaleEntry = {
-  // The clerk enters the amount, and no discounts apply: the total is all there is to show.
+  // The clerk enters the amount, and no discounts apply: the total is all there is to show. With `scanCodePay`, the
+  // customer can use a coupon.
   orders: { ...atCounter, onlyTotal: true },
 };
 export const scanCodePay: SaleEntry = { orders: atCounter };
