@@ -39,9 +39,15 @@ async function closeVisit() {
 }
 
 /**
- * A resident's visit to a smart bin. Holds the connection, and a timer that ends the visit if the bin stays silent. The
- * bin's reports go to the store (`store.websocket`), where the visit's page reads them. When the visit ends, that page
- * closes, but only while it is in front.
+ * A resident's visit to a smart bin:
+ *
+ * 1. `register` tells the bin who the resident is.
+ * 2. The bin answers 200: the resident can drop the waste, and the visit's page opens.
+ * 3. The bin reports what it has recognised, and at last the address of its photo.
+ *
+ * The session holds the connection, and a timer that ends the visit if the bin stays silent. The bin's reports go to
+ * the store (`store.websocket`), where the visit's page reads them. When the visit ends, that page closes, but only
+ * while it is in front.
  */
 class BinSession {
   private socket?: WebSocket;
@@ -121,6 +127,7 @@ class BinSession {
       await closeVisit();
       showMessage();
     };
+    // While another page or another app covers the visit's page, `resume` does this later.
     if (page?.inFront) void this.reportEnd();
   }
 
@@ -205,6 +212,7 @@ listen('loggedOut', () => binSession.stop());
 /** Scans the code of a smart bin, and registers the resident there. The app's other codes open their page. */
 export async function scanBin() {
   const page = stack.top!;
+  // Connects while the resident is scanning.
   binSession.connect();
   try {
     const text = await phone.scan();

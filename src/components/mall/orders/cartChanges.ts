@@ -115,7 +115,7 @@ async function sendAll() {
  * the others are refused.
  */
 async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise<boolean> {
-  // Another user has logged in meanwhile: these changes aren't theirs.
+  // Another user has logged in meanwhile: these changes aren't theirs, and were removed with the earlier login.
   if (user !== lastUserId()) return false;
   // With a `cart_id`, the batch has only this change.
   const [{ cart_id: id, num }] = list as [CartChange];
@@ -124,10 +124,11 @@ async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise
       async () => void (await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }))),
     );
   } catch (error) {
+    // The mall has answered with a server error, but may have carried out the batch before that.
     const hasCrashed = error instanceof ServerBusy && error.mayBeProcessed;
     const isCrashRepeated = hasCrashed && isBroken;
+    // Without a usable answer (`ServerBusy` is `Unreachable`, too) the batch stays stored, and is sent again later.
     if (error instanceof Unreachable && !isCrashRepeated) {
-      // The batch stays stored, and is sent again later.
       const { sent, tapped } = storedChanges();
       if (hasCrashed && sent) storeChanges({ sent: { ...sent, isBroken: true }, tapped });
       showRefusal(error);
@@ -139,11 +140,12 @@ async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise
       refusals++;
       reportActionError(error);
     } else
+      // If the network fails meanwhile, all lines are sent again later: setting the same number twice does no harm.
       for (const line of list)
         if (!(await sendBatch({ key: randomKey(), list: [line], isBroken }, user))) return false;
   }
   return true;
 }
 
-// The network may be back.
+// `retry`: the network is back, or the user wants to try again.
 listen('retry', () => void sendChanges());

@@ -36,6 +36,10 @@ interface Role {
   title: string;
   /** The name of the role. */
   name: string;
+  /**
+   * Loads the settings, and the user's record in this role. `completeAgent` adds what the mall leaves out, such as the
+   * whole record of a user who has never applied.
+   */
   load: () => Promise<{ setting: AgentSetting; agent: Agent & Partial<RegionAgent> }>;
   /** Sends the application, and answers the mall's message. */
   apply: (application: Application) => Promise<string>;
@@ -55,8 +59,8 @@ export const roles: Record<AgentRole, Role> = {
     title: '团队分红',
     name: '队长',
     async load() {
-      const [{ list }, { captain }] = await Promise.all([ask(bonusSetting), ask(bonusStatus)]);
-      return { setting: list, agent: completeAgent(captain) };
+      const [{ list: setting }, { captain }] = await Promise.all([ask(bonusSetting), ask(bonusStatus)]);
+      return { setting, agent: completeAgent(captain) };
     },
     apply: ({ name, mobile }) => ask(bonusApply, { name, mobile }),
     payoutPage: ['plugins/bonus/cash/cash'],
@@ -104,5 +108,5 @@ export const roles: Record<AgentRole, Role> = {
   },
 };
 
-/** Applies for the next larger region of a region agent. */
+/** Applies for the next larger region, for a user who is a region agent. The mall knows which region that is. */
 export const applyForNextRegion = ({ name, mobile }: Application) => ask(regionLevelUp, { name, mobile });

@@ -30,7 +30,7 @@ export interface CashKind {
   loadBalance?: () => Promise<string>;
   /** Sends the request, and answers the mall's message. */
   send: (form: CashForm) => Promise<string>;
-  /** The call that `send` uses. */
+  /** The call that `send` uses: if its answer is lost, the form finds out by this whether the request was made. */
   call: Call<never, string>;
   /** The page with the user's requests, which replaces the form after a new one. */
   records: string;
@@ -43,7 +43,8 @@ export interface CashKind {
 
 /**
  * A role whose settings and balance come with two similar calls. `role` is its name in the mall's calls, `recordName`
- * the name of the user's record in their answer, and `method` the HTTP method of these calls.
+ * the name of the user's record in their answer, and `method` the HTTP method of these calls. The mall
+ * fixes the method for each form, like the calls' names.
  */
 function agentKind(
   role: 'bonus' | 'region' | 'stock' | 'community',

@@ -25,7 +25,7 @@ const isName = (text: string) =>
   );
 
 /** Placeholders for the phone number, for the regions, and for a label such as "收货人", which a name follows. */
-const [PHONE, REGIONS, NAME] = ['☎', '§', '¶'];
+const [PHONE, REGIONS, NAME_LABEL] = ['☎', '§', '¶'];
 
 /** Matches labels of fields: at the start of a word, or before a colon or the phone number. */
 const label = (words: string) =>
@@ -59,6 +59,7 @@ function regionNameLength(region: Region, line: string, start: number, province?
   let length = name.replace(/(新区|地区|[省市区县盟])$/, '').length;
   // Those of autonomous regions lose the middle as well: 广西 for 广西壮族自治区, 延边州 for 延边朝鲜族自治州.
   if (name.includes('自治')) {
+    // Count the letters that agree, and then an ending such as 州.
     length = [...name].findIndex((letter, index) => letter !== line[start + index]);
     if (/[州县旗]/.test(line[start + length] ?? '')) return length > 1 ? length + 1 : 0;
   }
@@ -121,12 +122,12 @@ function findRegions(line: string, tree: Region[]) {
   const mostLetters = Math.max(...found.map(({ letters }) => letters));
   const best = found.find(({ letters }) => letters === mostLetters);
   if (!best) return;
-  const fromSamePlace = found.filter(({ at }) => at === best.at);
+  const fromSameStart = found.filter(({ at }) => at === best.at);
   const certain = sharedRegions(
-    fromSamePlace.filter(({ letters }) => letters === mostLetters).map(({ regions }) => regions),
+    fromSameStart.filter(({ letters }) => letters === mostLetters).map(({ regions }) => regions),
   );
   // Names below the last certain region stay in the text.
-  return fromSamePlace
+  return fromSameStart
     .filter(({ regions }) => regions.at(-1) === certain.at(-1))
     .sort((one, other) => other.letters - one.letters)[0];
 }
@@ -151,10 +152,16 @@ const blank = / (?<!(?<!\S)[a-z.'-]+ (?=[a-z.'-]+(?!\S)))/i;
  * begins with a surname.
  */
 function findName(words: string[]) {
-  // The higher the score, the more likely the word is the name.
+  // How likely each word is the name:
+  // 4: it follows a label.
+  // 3: it begins with a surname, and is beside the phone number.
+  // 2: it begins with a surname, and is the first or the last word.
+  // 1: it may be a name without a known surname, and is beside the phone number.
+  // 0: it isn't the name.
   const scores = words.map((word, index): number => {
+    // Numbers and placeholders.
     if (/[\d☎§¶]/.test(word)) return 0;
-    if (words[index - 1] === NAME) return 4;
+    if (words[index - 1] === NAME_LABEL) return 4;
     if (isPlace(word)) return 0;
     const mayBeName =
       /^(\p{Script=Han}{2,3}|\p{Script=Han}+·\p{Script=Han}+|[a-z.' -]+)$/iu.test(word) ||
@@ -179,7 +186,7 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
   if (phone) line = line.replace(phone, ` ${PHONE} `);
   line = line
     .replace(otherLabel, ' ')
-    .replace(nameLabel, ` ${NAME} `)
+    .replace(nameLabel, ` ${NAME_LABEL} `)
     .replace(/[\s,;。|]+/g, ' ')
     // The postcode, and "张三(收)".
     .replace(/(?<!\S)\d{6}(?!\S)|(?<=\S)\(?收\)?(?!\S)/g, '')
@@ -188,6 +195,7 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
   const found = findRegions(line, tree);
   if (found) {
     const before = line.slice(0, found.at).replace(/中国$/, '');
+    // No space follows the placeholder: a word right after the regions belongs to the address, and isn't the name.
     line = `${before} ${REGIONS}${line.slice(found.end)}`;
   }
   const words = line.split(blank).filter(Boolean);
