@@ -93,7 +93,7 @@ answer(phoneUpdate, v.object({ phone: unread, id: unread }), ({ user }) => witho
 
 /**
  * Logs in the user whom WeChat or Alipay has identified by `code`, and opens an account at the first login. The
- * answered phone number is "0" if none is bound to the account yet.
+ * answered phone number is "0" if none is bound to the account yet; `useruuid` is the user's id at WeChat or Alipay.
  */
 function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   const key = redeemToken(provider, code);
@@ -175,9 +175,11 @@ answer(takeProfile, profileUpdate, ({ asked, user, token }) => {
     avatarUrl || user.headerimg,
     user.id,
   );
+  // The user stays logged in with the same token.
   return { access_token: token };
 });
 
+// After a login by WeChat or Alipay, the app sends the user's profile there.
 answer(wxUserInsert, v.object({ ...profile, firstloginacc: unread }), ({ asked, user }) =>
   completeProfile(user, asked),
 );

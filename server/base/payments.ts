@@ -166,7 +166,8 @@ for (const notify of [notifyOwn, notifyMall])
     const { no, amount, provider } = readNotice(asked);
     const payment = row<Payment>('SELECT * FROM payments WHERE no = ?', no);
     if (!payment || payment.amount !== amount) throw new Refusal('订单不存在');
-    // The provider may send the same notice twice.
+    // The provider may send the same notice twice. If the order was paid through another channel meanwhile,
+    // `completePayment` refuses the second payment.
     if (payment.road !== provider) completePayment(payment, provider);
   });
 

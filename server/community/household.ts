@@ -72,7 +72,7 @@ interface Home extends Place {
 }
 
 /** The rooms of all households that a user belongs to, the latest first. */
-const homesOf = (account: number) =>
+const allHomesOf = (account: number) =>
   rows<Home>(
     `SELECT room, role, housingId, element, number FROM households JOIN rooms ON rooms.id = room
      WHERE account = ? ORDER BY since DESC, households.rowid DESC`,
@@ -83,11 +83,11 @@ const homesOf = (account: number) =>
 type Person = Pick<AccountRow, 'id' | 'userpower'>;
 
 /**
- * The rooms of all households that a user belongs to. Of the homes that the user owns, only the latest counts: the
- * people in the earlier ones may no longer see the user's drops and points.
+ * Like `allHomesOf`, but of the homes that the user owns, only the latest counts: the people in the earlier ones may no
+ * longer see the user's drops and points.
  */
 const currentHomesOf = (account: number) => {
-  const all = homesOf(account);
+  const all = allHomesOf(account);
   const latestOwned = all.find(({ role }) => role === roles.owner);
   return all.filter((home) => home.role !== roles.owner || home === latestOwned);
 };
@@ -96,7 +96,7 @@ const currentHomesOf = (account: number) => {
  * The home in which a user lives, if possible in the active role (`userpower`). A landlord's rented houses don't count.
  */
 export function residenceOf({ id, userpower }: Person) {
-  const all = homesOf(id).filter(({ role }) => role !== roles.landlord);
+  const all = allHomesOf(id).filter(({ role }) => role !== roles.landlord);
   return all.find(({ role }) => role === userpower) ?? all[0];
 }
 
@@ -109,9 +109,9 @@ const isAdmittedRole = (role: number) => role === roles.member || role === roles
  */
 export function homeOf(user: Person) {
   const residence = residenceOf(user);
-  if (!isAdmittedRole(user.userpower)) return residence ?? homesOf(user.id)[0];
+  if (!isAdmittedRole(user.userpower)) return residence ?? allHomesOf(user.id)[0];
   if (residence?.role !== roles.owner) return residence;
-  return homesOf(user.id).find(({ role }) => isAdmittedRole(role));
+  return allHomesOf(user.id).find(({ role }) => isAdmittedRole(role));
 }
 
 const communityOf = (housingId: number) => communities.find(({ id }) => id === housingId)!;
@@ -157,7 +157,7 @@ export const hasInHousehold = (user: number, other: number) =>
  * Empty fields keep their values.
  */
 export function openHousehold(account: number, role: number, place: Place) {
-  const homesInCommunity = homesOf(account).filter(
+  const homesInCommunity = allHomesOf(account).filter(
     (home) => home.role === role && home.housingId === place.housingId,
   );
   const sameRoom = homesInCommunity.find((home) => nameOf(home) === nameOf(place));
@@ -176,7 +176,8 @@ export function openHousehold(account: number, role: number, place: Place) {
 }
 
 /** The homes in which a user has this role. */
-const homesAs = (account: number, role: number) => homesOf(account).filter((home) => home.role === role);
+const homesInRole = (account: number, role: number) =>
+  allHomesOf(account).filter((home) => home.role === role);
 
 /**
  * The end of a sentence like "您已加入滨江花园3-2单元1102室": names the former homes, to which the user no longer
@@ -191,11 +192,11 @@ const leavingText = (formerHomes: Home[]) =>
  */
 export function joinHousehold(account: number, room: number, role: number) {
   const { name } = row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!;
-  for (const formerHome of homesAs(account, role))
+  for (const formerHome of homesInRole(account, role))
     notify(hostOf(formerHome.room), 'system', noticeHtml`${name}已搬到别处${leavingText([formerHome])}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
-  const homes = homesOf(account);
+  const homes = allHomesOf(account);
   const roomIds = homes.map((home) => home.room);
   // Requests that the user has sent to other homes are withdrawn. Invitations from other homes stay, with a warning
   // that the user leaves this home by accepting one.
@@ -231,10 +232,11 @@ const shownRoom = ({ room, housingId, element, number }: Home): Required<Room> =
   room: number,
 });
 
-answer(myRooms, v.object({ userId: id() }), ({ user }) => ({ content: homesOf(user.id).map(shownRoom) }));
+// `userId` is the user's own id, which the login tells as well.
+answer(myRooms, v.object({ userId: id() }), ({ user }) => ({ content: allHomesOf(user.id).map(shownRoom) }));
 
 answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
-  const home = homesOf(user.id).find(({ room }) => room === asked.id);
+  const home = allHomesOf(user.id).find(({ room }) => room === asked.id);
   if (!home) throw new Refusal('您不在这个家庭中', 404);
   if (!mayLeave(home.role)) throw new Refusal('业主和房东不能解绑自己的房屋');
   transaction(() => {
@@ -248,7 +250,7 @@ const roomFields = { element: text(20), room: text(20, '请输入房间号') };
 
 /** Whether the user already has this room in the same role; the room with the id `except` doesn't count. */
 const hasRoom = (account: number, role: number, { housingId, element, number }: Place, except = 0) =>
-  homesOf(account).some(
+  allHomesOf(account).some(
     (home) =>
       home.role === role &&
       home.room !== except &&
@@ -258,7 +260,9 @@ const hasRoom = (account: number, role: number, { housingId, element, number }: 
 answer(
   changeRoom,
   v.object({
+    /** The user's own id, which the login tells as well. */
     userId: id(),
+    /** The room's id. */
     id: id(),
     ...roomFields,
     housingId: unread,
@@ -266,7 +270,7 @@ answer(
     roomHost: unread,
   }),
   ({ asked, user }) => {
-    const home = homesOf(user.id).find(({ room }) => room === asked.id);
+    const home = allHomesOf(user.id).find(({ room }) => room === asked.id);
     if (!home || hostOf(home.room) !== user.id) throw new Refusal('只有业主或房东可以修改房屋', 403);
     const { element, room: number } = asked;
     if (hasRoom(user.id, home.role, { ...home, element, number }, home.room))
@@ -276,7 +280,7 @@ answer(
 );
 
 answer(myHouses, v.object({ element: unread, room: unread }), ({ user }) =>
-  homesOf(user.id)
+  allHomesOf(user.id)
     .filter(({ role }) => role === roles.landlord)
     // Oldest first.
     .reverse()
@@ -298,13 +302,14 @@ answer(
     if (hasRoom(user.id, roles.landlord, house)) throw new Refusal('您已有这套房屋');
     const room = insert('rooms', house);
     insert('households', { room, account: user.id, role: roles.landlord, since: Date.now() });
+    // The house counts at once. Only the notice comes later, as if an office had checked the house.
     notifyLater(user.id, 'certification', noticeHtml`${nameOf(house)}已确认，可以添加租户了。`);
   },
 );
 
 /** The first house of this landlord that `matches`; refuses the request if there is none. */
 function houseOf(landlord: number, matches: (home: Home) => boolean) {
-  const house = homesOf(landlord).find((home) => home.role === roles.landlord && matches(home));
+  const house = allHomesOf(landlord).find((home) => home.role === roles.landlord && matches(home));
   if (!house) throw new Refusal('房屋不存在', 404);
   return house;
 }
@@ -350,15 +355,16 @@ answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
 });
 
 /**
- * The room that the user `guest` joins. A member joins the owner's home. A tenant joins the house that the landlord has
- * chosen (`roomId`), or the one that the tenant's certification names.
+ * The room that the user `guest` joins. A member joins the owner's latest home. A tenant joins the house that the
+ * landlord has chosen (`roomId`), or the one that the tenant's certification names.
  */
 function roomToJoin(host: AccountRow, joinsAs: number, guest: number, roomId: number) {
   const role = joinsAs === roles.member ? roles.owner : roles.landlord;
-  const all = homesOf(host.id).filter((home) => home.role === role);
+  const all = allHomesOf(host.id).filter((home) => home.role === role);
   if (!all.length) throw new Refusal(role === roles.owner ? '该用户不是业主' : '该用户没有出租的房屋');
   if (role === roles.owner) return all[0]!;
   if (roomId) return houseOf(host.id, ({ room }) => room === roomId);
+  // The table `roles` has the certifications.
   const certification = row<Place>(
     'SELECT housingId, element, number FROM roles WHERE account = ? AND role = ?',
     guest,
@@ -400,7 +406,7 @@ answer(sendRelationRequest, requestForm, ({ asked, user }) => {
   const isInvitation = asked.code === INVITATION;
   const [host, guest] = isInvitation ? [user, other] : [other, user];
   const home = roomToJoin(host, joinsAs, guest.id, asked.roomId);
-  if (homesOf(guest.id).some(({ room }) => room === home.room))
+  if (allHomesOf(guest.id).some(({ room }) => room === home.room))
     throw new Refusal(isInvitation ? '对方已在这个家庭中' : '您已在这个家庭中');
   if (hasPendingRequest(user.id, other.id)) throw new Refusal('已提交申请，请等待对方答复');
 
@@ -412,7 +418,7 @@ answer(sendRelationRequest, requestForm, ({ asked, user }) => {
       : '租户可以看到房东和其他租户的手机号、投放记录和积分，房东可以看到租户的手机号和违规次数';
   // Only an invited user reads which home accepting would end. In an application, the host must not learn where the
   // applicant lives now; the applicant reads it after joining.
-  const leaving = leavingText(isInvitation ? homesAs(guest.id, joinsAs) : []);
+  const leaving = leavingText(isInvitation ? homesInRole(guest.id, joinsAs) : []);
   notify(
     other.id,
     'binding',
@@ -424,7 +430,10 @@ answer(sendRelationRequest, requestForm, ({ asked, user }) => {
 const FAMILY_PAGE = '/pages/owner/owner-member/owner-member';
 const ROLES_PAGE = '/pages/owner/change-identity/change-identity';
 
-/** `id` is the notice with the request. `isRefuse` "0" accepts the request, "1" refuses it. */
+/**
+ * `id` is the notice with the request. `isRefuse` "0" accepts the request, "1" refuses it. `oppositeId` is the user who
+ * has sent the request, whom the notice names as well.
+ */
 const answerForm = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
 
 /** Answers a request. Only its receiver can do that, and only once. */
@@ -439,9 +448,9 @@ answer(answerRelation, answerForm, ({ asked, user }) =>
     if (!isAccepted) return notify(from, 'system', noticeHtml`${user.name}拒绝了您的${requestName}。`);
 
     const guest = isInvitation ? user.id : from;
-    const leaving = leavingText(homesAs(guest, joinsAs));
+    const leaving = leavingText(homesInRole(guest, joinsAs));
     joinHousehold(guest, roomId, joinsAs);
-    const home = homesOf(guest).find(({ room }) => room === roomId)!;
+    const home = allHomesOf(guest).find(({ room }) => room === roomId)!;
     notify(from, 'system', noticeHtml`${user.name}同意了您的${requestName}。`);
     // The family page shows the household of the user's active role.
     const isActiveRole = accountById(guest)!.userpower === joinsAs;

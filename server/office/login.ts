@@ -160,6 +160,7 @@ export const answerAdmin = answerFor(adminOfficer);
  * a handler.
  */
 interface AnswerOffice {
+  /** For calls without parameters: if a call has some, `needsShape` makes the compiler demand their shape. */
   <Asked, Told>(
     call: OfficeCall<Asked, Told>,
     handle: (given: RequestContext<Officer>) => Reply<Told>,
@@ -171,6 +172,7 @@ interface AnswerOffice {
     handle: (given: RequestContext<Officer> & { asked: Read }) => Reply<Told>,
   ): void;
 }
+/** For passing on arguments whose types `AnswerOffice` has checked. */
 type AnyAnswer = (call: Call<never, unknown>, ...shapeAndHandler: unknown[]) => void;
 
 /** Answers a call for the shop that it names, or for the mall if it names none. */

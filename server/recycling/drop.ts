@@ -42,8 +42,8 @@ export function addDrop(account: number, type: number, earned: number, at = time
 }
 
 /**
- * Makes up a resident's history. `drops` is the number of drops at smart bins: one every second day, some of them
- * wrong. `otherChanges` are further changes of the points.
+ * Makes up a resident's history. `drops` is the number of drops at smart bins: one every second day until today, some
+ * of them wrong. `otherChanges` are further changes of the points.
  */
 export function seedDrops(account: number, drops: number, otherChanges: [reason: string, points: number][]) {
   otherChanges.forEach(([reason, change], index) =>

@@ -466,6 +466,7 @@ answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
     const paidTime = timeChange(new Date());
     if (!applyStep('pay', asked.id, { deliveryId: user.id }, {}, { paidTime })) return;
     const pickup = find(asked.id)!;
+    // This refusal also undoes the step.
     if (pickup.pay === null) throw new Refusal('请输入正确的金额');
     payOut(pickup, paidTime);
     bookNext(pickup);
@@ -542,7 +543,7 @@ answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, 
   );
   return {
     list: paid.map(({ pay, paidTime, account }) => {
-      // `kilo` is 0, as the weight isn't recorded.
+      // `kilo` is 0, as the weight isn't recorded. `paid`: the user has paid for the pickup, as its recycler.
       return { kilo: 0, money: pay! / 100, time: paidTime!, paid: account !== user.id };
     }),
   };

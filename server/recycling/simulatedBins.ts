@@ -79,7 +79,7 @@ const codesPage = () =>
 
 /**
  * The page to which a resident's QR code leads: a drop at any bin counts for that resident. `lastBin` is the bin of the
- * drop that the resident has just made.
+ * drop that the resident has just made. The script switches the button off, so that a double tap isn't two drops.
  */
 const dropPage = (code: string, lastBin?: string) =>
   binsPage(
@@ -104,6 +104,7 @@ ownServer.post('/local/bins', limitFormBody, async (c) => {
   const fields: Record<string, unknown> = await c.req.parseBody().catch(() => ({}));
   const [code, bin] = [String(fields.code), String(fields.bin)];
   const resident = residentOf(code);
+  // Shows the page again, which tells if the code has expired.
   if (!resident || !bins.has(bin)) return c.redirect(`/local/bins?${new URLSearchParams({ code })}`, 303);
   // The form doesn't ask for the kind of waste.
   recordDrop(bin, resident, randomInt(binKinds.length));

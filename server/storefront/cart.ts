@@ -31,7 +31,7 @@ answer(cart, ({ user }) => {
   const groups = new Map<number, CartGroup>();
   for (const line of lines) {
     const { id, goods: goodsId, title, num, properties, shop } = line;
-    // Both `id` and `name` are the shop's id: the app calls them so.
+    // The app expects the shop's id in both `id` and `name`.
     const group = groups.get(shop) ?? { id: shop, name: shop, shopName: shops[shop]!, goods: [] };
     group.goods.push({
       id,
@@ -39,6 +39,7 @@ answer(cart, ({ user }) => {
       title,
       num,
       properties,
+      // The app expects the picture within a JSON text.
       img: JSON.stringify({ img0: JSON.parse(line.imgs)[0] }),
       // In yuan: the cart only has goods that cost money.
       activityPrice: currentPrice({ id: goodsId, payWay: line.payWay }, line) / 100,
@@ -84,7 +85,7 @@ answer(dropFromCart, v.array(id()) as never, ({ asked, user }) => {
   run(`DELETE FROM cart WHERE account = ? AND sku IN (${skus})`, user.id);
 });
 
-/** Removes `num` pieces from a user's cart, as they were ordered. Answers false if there were fewer; then they stay. */
+/** Removes `num` ordered pieces from a user's cart. If the cart has fewer, removes none and answers false. */
 export function takeFromCart(account: number, sku: number, num: number) {
   const { changes } = run(
     'UPDATE cart SET num = num - ? WHERE account = ? AND sku = ? AND num >= ?',

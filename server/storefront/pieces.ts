@@ -11,7 +11,7 @@ import { splitByCost } from '@/resources/base/shares';
 export interface SkuPieces extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> {
   num: number;
   price: number;
-  /** The share of the coupon's discount that falls on these pieces. */
+  /** The share of the coupon's discount that falls on these pieces; 0 until `applyDiscount` sets it. */
   share: number;
 }
 

@@ -47,7 +47,8 @@ export const isOfferedTo = (captain: number, activity: number, goods: number) =>
 
 /**
  * The goods with their kinds, for a buyer to choose from. `kind` is the id of a kind that the buyer has in the cart: it
- * is included even if the shop has deleted it.
+ * is included even if the shop has deleted it. Goods that a captain has switched off are included, too, as a buyer's
+ * cart belongs to the activity, not to a captain's group.
  */
 export const pickInActivity = (activity: ActivityRow, goods: number, user: AccountRow, kind?: number) =>
   goodsToPick(goodsOf(goods), user, { ...withinActivity(activity), kind });

@@ -29,7 +29,7 @@ table(`CREATE TABLE mall_activity_cart (
   activity INTEGER NOT NULL REFERENCES mall_activities, attr INTEGER NOT NULL REFERENCES mall_attrs,
   num INTEGER NOT NULL CHECK (num > 0), UNIQUE (account, activity, attr)
 );`);
-// When two accounts are merged, their carts are, too.
+// When two accounts are merged, their carts are, too: pieces of the same kind in the same activity are added up.
 joinPieces('mall_activity_cart', 'activity, attr');
 
 /** A line of an activity's cart. */
@@ -93,6 +93,7 @@ function shownLine(
     pic_url: pictureOf(goodsToPick, kind) || goodsToPick.cover_pic,
     attr_list: kind.attr_list,
     price: kind.price,
+    // The most pieces that the buyer can choose.
     stock: Math.min(MAX_PIECES_PER_LINE, maxQuantity(goodsToPick, kind.stock)),
     is_exist: canBuyOne ? 1 : 0,
   };

@@ -57,6 +57,7 @@ export function groupMeetsMinimum({ id, condition, num }: ActivityRow, captain: 
   return sumOf(firstOrders, ({ count }) => count) >= needed;
 }
 
+/** Whether a captain can log in, to notify the buyers and hand the goods over. */
 const canLogIn = (captain: number) => captainCanLogIn(captainOf(captain)?.store ?? null);
 
 /** The ids of a group's orders that aren't closed, also of unpaid ones. */
@@ -135,8 +136,8 @@ export function arrive(activity: number) {
 }
 const arriveLater = simulatedStepForAll('mall activity is brought', arrive);
 
-// Some captains of the demo data can't log in. For them, the simulated office notifies the buyers (`notifyLater`) and
-// hands the goods over (`pickUpLater`).
+// Some captains of the demo data can't log in. For them, the simulated office notifies the buyers (`notifyLater`), and
+// hands the goods over to buyers who can't log in either (`pickUpLater`). All other buyers show a pickup code first.
 const notifyLater = simulatedStepForAll('mall activity is announced', (activity) => {
   for (const captain of captainsIn(activity)) if (!canLogIn(captain)) notifyBuyers(activity, captain);
 });
@@ -195,7 +196,7 @@ export const notifyBuyers = (activity: number, captain: number) =>
  */
 local(
   '/local/group-buy',
-  // A missing `status` is read as 0, which ends the activity just as 2 does.
+  // A missing `status` is read as 0. Only 3 withdraws the activity; all other values just end it.
   v.object({ activity: id(), status: whole('status：2 或 3', 0, 3) }),
   ({ activity: id, status }) =>
     transaction(() => {
@@ -213,5 +214,5 @@ local(
       reopenSoon(id);
       return statusOf(findActivity(id));
     }),
-  { bare: true },
+  { bare: true }, // answers only the status, without the usual envelope
 );

@@ -65,7 +65,7 @@ const statusSql = [
 ];
 
 // Running activities come first, then ended ones whose buyers haven't been told about their goods yet, then coming
-// ones. Activities that had ended before this user became a captain are left out.
+// ones. Activities that had ended before this user became a captain (`answered_at`) are left out.
 answer(
   captainActivities,
   v.object({ status: whole('请选择活动状态', 0, 3), ...paging }),
@@ -201,6 +201,7 @@ answer(
 
 answer(activityLog, v.object(byId), ({ asked, user }) => {
   const { account: captain } = ownCaptain(user);
+  // Refuses an unknown activity.
   findActivity(asked.id);
   const orders = ordersInGroup(asked.id, captain);
   const counts = row<{ orders: number; people: number }>(

@@ -6,14 +6,16 @@ import { id } from '../../base/shapes';
 import { chooseCounterStore, type Place } from '@/resources/mall/counter/counterPay';
 
 /**
- * The store where a clerk takes payments now, and those that the clerk can choose from (`stores`). A clerk of several
- * stores has to choose one first: the chosen store comes first in `stores`, and has `isHere`.
+ * The store where a clerk takes payments now (`store`), and those to choose from (`choice`). `stores` are all stores of
+ * the clerk. If there are several, the clerk has to choose one first, and `store` is missing until then. The chosen one
+ * comes first in `stores`, and has `isHere`.
  */
 export function storeChoiceOf(stores: ReturnType<typeof storesServedBy>): Place {
   const [first, ...others] = stores.map(({ id, name }) => ({ id, name }));
   if (!others.length) return { store: first, choice: [] };
   return {
     store: stores[0]!.isHere ? first : undefined,
+    // The order doesn't depend on which store is chosen.
     choice: [first!, ...others].sort((one, other) => one.id - other.id),
   };
 }

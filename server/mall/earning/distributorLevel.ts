@@ -31,7 +31,8 @@ function achievementsOf(account: number): Achievements {
   // Commission that can be paid out (`free`), whose payout the user has asked for (`held`), and that was paid out.
   // Commission on orders that can still be refunded doesn't count.
   const { free, held, paid } = earnedBy('share', account);
-  // Only distributors have a `status` in this query: so `count(status)` is their number.
+  // The join only finds distributors (`status` 1). All other users have no `status` in this query, so `count(status)`
+  // leaves them out.
   const team = row<{ people: number; distributors: number }>(
     `SELECT count(*) AS people, count(status) AS distributors
      FROM ${REFERRED_SQL} AS below LEFT JOIN mall_distributors AS other ON other.account = below.account AND status = 1`,
@@ -46,7 +47,10 @@ function achievementsOf(account: number): Achievements {
   };
 }
 
-/** The conditions of a level with what the distributor has achieved (`now`), the one closest to being met first. */
+/**
+ * The conditions of a level: what each requires (`value`), and what the distributor has achieved (`now`). The condition
+ * that is closest to being met comes first, or the one that is exceeded most.
+ */
 const conditionsOf = (level: number, done: Achievements) =>
   (Object.entries(conditionsByLevel[level] ?? {}) as [keyof Achievements, number][])
     .map(([key, value]) => ({ key, value, now: done[key] }))

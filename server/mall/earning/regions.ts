@@ -34,7 +34,7 @@ import { REGION_RATE } from '@/resources/mall/earning/rates';
 // their official codes are the first 2, 4, 6 and 9 digits of the same number.
 addEarningRule('region', ({ region }) => {
   const regionsAround = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
-  // The agents of regions whose column `region` has one of these codes.
+  // The agents in the role 'region' whose column `region` has one of these codes.
   return earningAgents('region', 'region', regionsAround).map(({ account }) => ({
     account,
     // From percent to hundredths of a percent.
@@ -43,7 +43,7 @@ addEarningRule('region', ({ region }) => {
 });
 
 const nameOf = (region: number) => regionText(regionAt(regionTree(), region));
-/** The larger region for which the agent of a region can apply; undefined if there is none. */
+/** The city for which the agent of a county can apply; undefined if there is none, or the agent has a city already. */
 const largerRegion = (region: number) => cityOf(regionAt(regionTree(), region));
 
 const rules = numbered(
@@ -71,6 +71,7 @@ answerAll(regionStatus, ({ user }) => {
   const upgrade = applicationOf('up', account);
   const next = application && largerRegion(application.region);
   const nextName = next?.name ?? '';
+  // Each region has only one agent: the user can't apply for a city that has another one.
   const hasAgent = next && isTaken({ region: Number(next.code), account });
   return {
     region: {
@@ -110,7 +111,7 @@ answer(regionLevelUp, applicationForm, ({ asked, user }) => {
   return apply('up', user.id, asked, Number(next.code));
 });
 
-// The user has read that they were accepted for the larger region.
+// The user has read that they were accepted for the larger region. So that isn't shown again.
 answer(clearLevelUp, ({ user }) => {
   run(`DELETE FROM mall_agents WHERE earned_as = 'up' AND account = ? AND status = ${ACCEPTED}`, user.id);
 });

@@ -69,7 +69,8 @@ function endOf(type: PeriodRow['type'], since: number) {
 
 const PERIOD_CLOSES = 'mall period closes';
 function beginPeriod(type: PeriodRow['type'], since: number) {
-  // After a long stop of the servers, the period ends in the future: no order was finished during the stop.
+  // If the servers were stopped for a long time, `since` is long ago. The new period still ends in the future: no order
+  // was finished during the stop.
   const end = endOf(type, Math.max(since, Date.now())).getTime();
   const id = insert('mall_periods', { type, start_time: timeChange(since), end_time: timeChange(end) });
   scheduleJob(end - Date.now(), PERIOD_CLOSES, id);
@@ -77,7 +78,7 @@ function beginPeriod(type: PeriodRow['type'], since: number) {
 
 /** Adds a finished order to the running period. */
 function countOrder(order: OrderRow) {
-  // `isClosed`: the mall takes no distributors at present. Then shareholders, who are distributors, earn nothing.
+  // While the mall takes no distributors, new orders bring shareholders nothing, as these are distributors.
   const cents = isDistributionClosed() ? 0 : bonusBaseOf(order);
   if (cents)
     run('UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0', cents);
@@ -116,6 +117,7 @@ local(
   '/local/stock',
   v.object({ type: whole('可选的周期：1 按周，2 按月', 0, 2) }),
   ({ type }) => {
+    // Without a `type` (0), the next period has the same one as before.
     const period = closePeriod(Date.now(), (type || undefined) as PeriodRow['type'] | undefined);
     return row('SELECT start_time, end_time, order_num, cents FROM mall_periods WHERE id = ?', period);
   },

@@ -5,8 +5,8 @@ import { dateText } from '@/resources/base/format';
 import { dayFactor, DAYS_AHEAD, type BookableDay, type FormGoods } from '@/resources/mall/goods/bookedDays';
 
 /**
- * The pieces of goods that orders have booked for a day, such as rooms. Each day has the whole stock of a kind
- * (`attr`).
+ * The pieces of goods that orders have booked for a day, such as rooms. On each day, the whole stock of a kind (`attr`)
+ * can be booked.
  */
 table(
   `CREATE TABLE mall_booked (
@@ -52,15 +52,15 @@ export function bookDays(order_id: number, attr: number, days: string[], num: nu
   }
 }
 
-/** Releases `num` pieces on each day that an order has booked; answers whether the order had booked any. */
+/** Releases `num` pieces of a kind on each day that an order has booked; answers whether the order had booked any. */
 export const releasePieces = (order: number, attr: number, num: number) =>
   run('UPDATE mall_booked SET num = num - ? WHERE order_id = ? AND attr = ?', num, order, attr).changes > 0;
 /** Releases all that an order has booked. */
 export const releaseDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
 
 /**
- * The stock and the prices of a kind of goods on each day that can be booked. Its usual prices are in cents; `member`
- * is that for members.
+ * The stock and the prices of a kind of goods on each day that can be booked. `kind` has its usual prices in cents:
+ * `price`, and `member` for members. On some days both are higher (`dayFactor`).
  */
 export function bookableDays(
   { calendar_start }: FormGoods,

@@ -19,6 +19,7 @@ table(
   );
   CREATE INDEX mall_clerks_of ON mall_clerks (account);`,
   () => {
+    // All stores but the captains' pickup points.
     const stores = rows<{ id: number }>('SELECT id FROM mall_stores WHERE captain IS NULL ORDER BY id');
     const clerk = accountByPhone(demo.clerk)!.id;
     // Made-up neighbours, who have no phone number: two for each store.
@@ -40,7 +41,7 @@ table(`CREATE TABLE mall_stands (
   account INTEGER PRIMARY KEY REFERENCES accounts, store INTEGER NOT NULL REFERENCES mall_stores
 );`);
 
-/** The ids of the shops that are run by an owner, in SQL; the mall runs all others. */
+/** The ids of the shops that are run by an owner, in SQL. The mall runs all others, also those that it has closed. */
 const OWNED_SHOPS_SQL = 'SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0';
 
 interface ServedStore {
@@ -52,7 +53,8 @@ interface ServedStore {
 }
 
 /**
- * The stores where a user is a clerk: first the one chosen in `mall_stands`, then those that list the user as a clerk.
+ * The stores where a user may act as a clerk, without captains' pickup points. First comes the one chosen in
+ * `mall_stands`, then those that list the user as a clerk, then those where the user is the shop's owner or an admin.
  */
 export const storesServedBy = (user: Pick<AccountRow, 'id'>) =>
   rows<ServedStore>(
@@ -77,6 +79,7 @@ export const handsOverAt = (user: Pick<AccountRow, 'id'>, store: number | null) 
 
 /** All users who may hand over orders at a store. An office that marks an order as handed over chooses one of them. */
 export const clerksAt = (store: number) =>
+  // The query finds everybody who could be a clerk there. `handsOverAt` then decides.
   rows<AccountRow>(
     `SELECT * FROM accounts WHERE id IN (
        SELECT account FROM mall_clerks WHERE store = ? UNION SELECT captain FROM mall_stores WHERE id = ?

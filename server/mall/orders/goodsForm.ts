@@ -67,11 +67,12 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
     const { key, label, value } = Object(entry) as FormEntry;
     return { key: String(key), label: String(label), value };
   });
+  // Of the files, only those that were uploaded to this server stay.
   const values = keepUploadedFiles(items, valuesFrom(items, entries));
   const { values: filled, hidden, result } = evaluateForm(items, rules, values, price);
   // `keys`: each entry gets the key of its field as `unique`, because its own `key` is the kind of field, like "input".
-  // `firstErrorWins: false`: if several fields are wrong, `first` is the position of the last one. The user is only told that
-  // field's fault.
+  // `firstErrorWins: false`: if several fields are wrong, the user is told the fault of the last one, as on the form's
+  // page. `first` is the position of that field.
   const checked = checkForm(items, filled, { hidden, firstErrorWins: false, keys: true });
   const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
   return { entries: checked.entries, fault, result };
@@ -93,6 +94,7 @@ export function readGoodsForm(goods: GoodsRow, answers: unknown[], price: number
   return { form_id, form_data: entries, fault, cost: result };
 }
 
+// The form is the same for any number of pieces (`goods_num`).
 answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
   const form = formOf(asked.id);
   if (!form) throw new Refusal('该商品不需要填写表单', 404);
@@ -105,12 +107,14 @@ answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
  */
 export function answersOf(id: number, refuseOthers: (order: number) => unknown): FormSubmission {
   const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
+  // If there is no such line, order 0 is refused, as it doesn't exist.
   refuseOthers(line?.order_id ?? 0);
   const { num, cost, goods_info, form_id, form_data } = line!;
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
   const { data: bookedDays } = (select_date ?? {}) as { data?: PricedDays };
-  // A booking costs the sum of its days, each stored as `{ '2026-12-24': '89.00' }`. The form may have added to that.
+  // The price of one piece. For a booking it is the sum of its days, each stored as `{ '2026-12-24': '89.00' }`: `cost`
+  // can also include what the form has added.
   const priceOfDays = sumOf(bookedDays ?? [], (day) => centsOf(Object.values(day)[0]));
   const goods_price = centsText(priceOfDays || cost / num);
   // The parts of the form's formula: numbers, operators, and fields by their keys.

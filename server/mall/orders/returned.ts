@@ -5,11 +5,14 @@ import { centsText, timeChange } from '@/resources/base/format';
 
 // Notices to buyers about money and points that were returned to them, and about the state of their orders.
 
-/** What a buyer gets back at once: money in cents, and the mall's points. */
+/** What a buyer gets back: money in cents, and the mall's points. */
 export interface Returned {
   cents: number;
   points: number;
-  /** Cents that were deducted from the refund, because the buyer has spent gifts that came with the order. */
+  /**
+   * Cents that were deducted from the refund, because the buyer has spent gifts that came with the order. They aren't
+   * part of `cents`.
+   */
   deducted?: number;
 }
 const nothing: Returned = { cents: 0, points: 0 };
@@ -46,8 +49,8 @@ export function notifyOfReturned(account: number, why: string, returned: Returne
 const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-detail?id=${id}&sign=${sign}`;
 
 /**
- * Tells a buyer what was returned for an order (`id`), or only for some `goods` in it. The text `why` follows the name
- * of the goods: "未成团"
+ * Tells a buyer what was returned for an order (`id`). `goods` is the text that names the returned goods; by default it
+ * names all of the order. The text `why` follows it: "未成团"
  */
 export function notifyBuyerOfReturned(
   id: number,
@@ -70,7 +73,10 @@ export function notifyBuyer(
   notify(findOrder(id)!.account, 'system', `${text}<a href="${page}">查看详情</a>`);
 }
 
-/** Dates all notices about an order of the demo data back to `at`, in milliseconds since 1970. */
+/**
+ * Dates all notices about an order of the demo data back to `at`, in milliseconds since 1970. Finds the notices by
+ * their link to the order.
+ */
 export const backdateNotices = (id: number, at: number) =>
   run('UPDATE notices SET at = ? WHERE instr(content, ?)', timeChange(at), pageOf(findOrder(id)!));
 

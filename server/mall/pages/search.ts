@@ -13,7 +13,8 @@ import { goodsList, hotGoods } from '@/resources/mall/goods/goods';
  *
  * - `full_reduce` 1: only goods in the mall's promotion for large orders.
  * - `sign`: only goods of this sale, or of merchants ("mch").
- * - `sort`: 2 newest first, 3 by price, 4 by the number sold; `sort_type` 1: ascending.
+ * - `sort`: 2 newest first, 3 by price, 4 by the number sold; otherwise oldest first.
+ * - `sort_type`, for a `sort` of 3 or 4: 1 is ascending, all else descending.
  */
 export const goodsFilter = v.object({
   ...paging,
@@ -31,11 +32,10 @@ export const goodsFilter = v.object({
 function orderBy({ sort, sort_type }: { sort: number; sort_type: number }) {
   const direction = sort_type === 1 ? '' : 'DESC';
   const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL)';
-  // Goods without a fixed price come last when sorted by price.
   const orders: Record<number, string> = {
     // The newest.
     2: 'id DESC',
-    // By price.
+    // By price; goods without a fixed price come last.
     3: `negotiable, ${price} ${direction}, id`,
     // By the number sold.
     4: `sold ${direction}, id`,
@@ -63,6 +63,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
 // Unlike in other searches, the category is required; 0 stands for all.
 answerAll(goodsList, v.object({ ...goodsFilter.entries, cat_id: id() }), ({ asked, user }) => {
   const { list, pagination } = searchGoods(asked);
+  // Some lists show their goods in a way of their own.
   return { list: (listRenderer(asked.sign) ?? shownGoods)(list, user), pagination };
 });
 

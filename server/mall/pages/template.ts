@@ -29,7 +29,7 @@ import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/pages
 interface Reader {
   user?: AccountRow;
   position?: Position;
-  /** All pages that the mall's operator has put together: a part of one can show another. */
+  /** All pages that the mall's operator has put together: a part of one page can show the parts of another. */
   pages: Template[];
 }
 
@@ -46,11 +46,13 @@ const MAX_SALE_GOODS = 10;
 function saleModule(sign: Sign, user?: AccountRow) {
   const content = moduleOf(sign, MAX_SALE_GOODS);
   if (!content) return { list: [] };
+  // `fieldsOf` answers the fields that the sale adds to its goods. The part's headline shows `headlineTimes`.
   const { goods, end, goodsFields: fieldsOf, times: headlineTimes } = content;
   const list = shownGoods(goods, user, sign).map((one, index): MallGoods => ({
     ...one,
     // 0: shows the price of the sale, not the one for members.
     is_level: 0,
+    // The seconds until the sale ends.
     end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
     ...fieldsOf?.(goods[index]!),
   }));
@@ -65,6 +67,7 @@ function saleModule(sign: Sign, user?: AccountRow) {
 const fill: {
   [Kind in keyof WantedContent]: (wish: WantedContent[Kind], reader: Reader) => Modules[Kind] | undefined;
 } = {
+  // 'sales': a link to each type of sale.
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   // `from`: the names of categories, by the tab that shows their goods.
   goods({ from, ...look }, { user }) {
@@ -96,6 +99,7 @@ const fill: {
   store: ({ most, ...look }, { position }) => ({ ...look, list: storesNear(position).slice(0, most) }),
   mch: ({ most }, { user }) => ({ mch_list: shownShops(shopsToVisit().slice(0, most), user) }),
   map(look, { position }) {
+    // The nearest store.
     const [store] = storesNear(position);
     return store && { ...look, latitude: store.latitude, longitude: store.longitude, address: store.address };
   },
@@ -161,7 +165,8 @@ answerAll(
   v.object({ page_id: id(), longitude: maybe(text()), latitude: maybe(text()) }),
   ({ asked: { page_id, ...place }, user }) => {
     const time = timeChange(Date.now());
-    // The fixed home only names its part, the merchants' shops: the app loads them by `moduleShops`.
+    // `page_id` 0 is the mall's home. The fixed home only names its part, the merchants' shops: the app loads them by
+    // `moduleShops`.
     if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };
     const pages = templates({ theme: themeNow(), category: (name) => categoryNamed(name) });
     const page = pages[page_id];

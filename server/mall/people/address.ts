@@ -21,6 +21,7 @@ import {
 
 // Users' addresses in the mall. `type` 1: the user has chosen the place on the map (`location`), and `detail` is only
 // the door. `type` 0: the user has typed all of it into `detail`. `address` is the full text, with the region.
+// AUTOINCREMENT: the id of a deleted address is never used again, as an open checkout page may still send it.
 table(
   `CREATE TABLE mall_addresses (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,

@@ -38,7 +38,7 @@ interface CouponRow {
   least: number;
   /** How many of these coupons a user can take; 0: users can't take them, they only come with something else. */
   each: number;
-  /** For how many days each is valid. */
+  /** The number of days for which a user's coupon is valid. */
   days: number;
   /** The most that a discount of type "1" takes off, in cents; 0 for no limit. */
   most: number;
@@ -118,6 +118,7 @@ table(
     giveCoupon(resident, add('立冬暖心券', 12, 69, { each: 0, ...forCategory('冬日暖物') }), -44);
     giveCoupon(resident, add('秋收尝鲜券', 6, 39, { each: 0, days: 7, ...forCategory('水果生鲜') }), -62);
 
+    // Comes with recharges (`recharge.ts`).
     add('充值感谢券', 1, 9, { each: 0 });
     add('会员见面券', 12, 69, { level: 1 });
     add('会员满减券', 30, 149, { level: 2 });
@@ -138,7 +139,7 @@ export function giveCoupon(
   cause = '',
   amount: number | null = null,
 ) {
-  const { days } = couponOf(coupon);
+  const { days } = findCouponKind(coupon);
   const [since, until] = [wait, wait + days].map((fromNow) => timeChange(Date.now() + fromNow * DAY));
   return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause, amount });
 }
@@ -148,8 +149,9 @@ const discountKept = (order: number) => sumKept(order, ({ coupon }) => coupon);
 
 /**
  * Is called when a purchase (`cause`) is refunded, all of it or a part; `paid` are the cents that the shop keeps. Takes
- * back each coupon that the purchase has brought, if the coupon is worth `paid` or more. Answers the discount that the
- * user has got by these coupons on other orders, in cents: the user is charged for it.
+ * back each coupon that the purchase has brought, if the coupon is worth `paid` or more: otherwise users could return
+ * the goods and keep the coupon. Answers the discount that the user has got by the coupons taken back on other orders,
+ * in cents: the user is charged for it.
  *
  * A coupon of type "2" is worth what it takes off. One of type "1" is worth its limit (`most`); without a limit, the
  * price from which on it applies (`least`).
@@ -171,8 +173,9 @@ export const takeBackCoupons = (cause: string, paid: number) =>
 
 /**
  * Is called if `cents` of the charge for coupons that were taken back couldn't be collected. Subtracts them from the
- * stored charge, so that the user never gets more of it back than was collected. `cause` is the refunded order
- * ("order 12"); the coupons' own cause also names the goods that brought them ("order 12 goods 3").
+ * charge stored with each of these coupons, so that the user never gets more of it back than was collected. `cause` is
+ * the refunded order ("order 12"). Refunds only take back coupons that single goods have brought, and the cause of such
+ * a coupon also names these goods ("order 12 goods 3").
  */
 export const reduceCharge = (cause: string, cents: number) =>
   run(`UPDATE mall_coupons_taken SET charged = max(0, charged - ?) WHERE cause LIKE ? || ' %'`, cents, cause);
@@ -234,6 +237,7 @@ const couponToTake = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
   ...offText(coupon),
   expire_text: `领取后${coupon.days}天内有效`,
   appoint_text: scopeOf(coupon),
+  // 1: the user has taken as many as allowed.
   is_receive: user && countTaken(user.id, coupon.id) >= coupon.each ? 1 : 0,
 });
 
@@ -249,7 +253,7 @@ const levelName = (wanted: number) => memberLevels.find(({ level }) => level ===
 const appointTypeOf = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
   sale ? saleOf(sale).coupons!.appoint_type : goods ? 2 : category ? 1 : 3;
 
-function couponOf(id: number) {
+function findCouponKind(id: number) {
   const coupon = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', id);
   if (!coupon) throw new Refusal('优惠券不存在', 404);
   return coupon;
@@ -268,7 +272,7 @@ function statusFor({ id, each, level }: CouponRow, user?: AccountRow) {
 
 /** A kind of coupon with all fields, as its own page, recharges and member levels show it. */
 export function couponRecord(id: number, user?: AccountRow): CouponRecord {
-  const coupon = couponOf(id);
+  const coupon = findCouponKind(id);
   const { name, type, least, days, rule, category, goods } = coupon;
   return {
     id,
@@ -293,7 +297,10 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
   };
 }
 
-/** Like `couponRecord`, for a coupon that a user holds: with the dates between which it is valid. */
+/**
+ * Like `couponRecord`, for a coupon that a user holds: with the dates between which it is valid, its own discount, and
+ * the `status` of `HeldCoupon`.
+ */
 const heldCouponRecord = ({ id, coupon, since, until, status, ...held }: HeldCoupon): CouponRecord => ({
   ...couponRecord(coupon),
   ...offText(held),
@@ -311,7 +318,7 @@ export const levelCoupons = (level: number, user: AccountRow) =>
     level,
   ).map(({ id }) => couponRecord(id, user));
 
-/** The coupons that users can take and use for some goods, in a sale or outside of all; for the page of these goods. */
+/** The coupons that every user can take, and use for some goods, in a sale or outside of all; for the goods' page. */
 export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND sale = ?
@@ -322,7 +329,10 @@ export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
     goods.id,
   ).map((coupon) => couponToTake(coupon, user));
 
-/** The condition in SQL for the goods to which a coupon applies; an unknown coupon applies to none. */
+/**
+ * The condition in SQL for the goods to which a coupon applies outside of sales. For an unknown coupon, or one for a
+ * single sale, these are none.
+ */
 export function goodsCondition(coupon: number) {
   const found = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon);
   if (!found || found.sale) return 'FALSE';
@@ -330,7 +340,7 @@ export function goodsCondition(coupon: number) {
   return found.category ? inCategoriesSql(found.category) : 'TRUE';
 }
 
-/** The coupons that users can take and that apply to a category or the whole mall. */
+/** The coupons that every user can take, and that apply to a category or the whole mall. */
 export const generalCoupons = (user?: AccountRow) =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL AND sale = '' ORDER BY id`,
@@ -405,7 +415,7 @@ export const couponKinds = (id: number | null = null) =>
 
 /** A coupon that came with a payment, as the result page shows it. */
 export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
-  const coupon = couponOf(id);
+  const coupon = findCouponKind(id);
   return {
     type: coupon.type,
     name: coupon.name,
@@ -417,9 +427,10 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
 }
 
 /**
- * The discount of a coupon on an order, as the calculation of its price takes it (`pricing.ts`); `goods` are those of
- * each line. `from` is the price that the goods must reach, and `holds` tells whether the coupon applies to a line.
- * Undefined if the coupon isn't valid yet, or its holder's member level is too low.
+ * The discount of a coupon on an order, as the calculation of the order's price takes it (`pricing.ts`); `goods` has
+ * those of each line. `from` is the price that they must reach, and `holds` tells whether the coupon applies to a line.
+ * Undefined if the coupon isn't valid yet, or its holder's member level is too low. The caller checks whether the
+ * coupon fits the sale.
  */
 export function couponDiscount(coupon: HeldCoupon, goods: GoodsRow[]) {
   const { account, since, level, off, least, most, category, goods: onlyGoods } = coupon;
@@ -451,7 +462,7 @@ const coupon_id = id();
 
 /** A coupon that users can take themselves; refuses those that only come with a purchase. */
 function takeableCoupon(id: number) {
-  const coupon = couponOf(id);
+  const coupon = findCouponKind(id);
   if (!coupon.each) throw new Refusal('优惠券不存在', 404);
   return coupon;
 }

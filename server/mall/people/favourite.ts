@@ -52,6 +52,7 @@ table(
       const [goods] = findGoods('instr(name, ?)', name);
       addFavourite(resident, goods!, Date.now() - index * 4 * DAY, discount);
     });
+    // The shops have different times, so that their order is certain.
     for (const mch of [1, 2])
       insert('mall_shop_favourites', { account: resident.id, mch, at: Date.now() - mch });
   },
@@ -97,8 +98,8 @@ answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
 });
 
 /**
- * How favourite goods have changed since the user added them. 0: not at all. 1: they are cheaper, by `discount` cents.
- * 2: only a few are left. 3: they aren't for sale any more.
+ * How favourite goods have changed since the user added them. 1: they are cheaper, by `discount` cents. 2: only a few
+ * are left. 3: they aren't for sale any more. 0: none of these, also if they are sold out at present.
  */
 function stateOf({ onShelf, type, stock }: GoodsWithStock, discount: number) {
   if (!onShelf) return 3;

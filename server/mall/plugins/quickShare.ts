@@ -92,6 +92,7 @@ const materialQuery = v.object({
 
 answerAll(materials, materialQuery, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
   const ofTab = `goods IS ${tab === 'dynamic' ? '' : 'NOT'} NULL`;
+  // News are always sorted by date.
   const order = (tab !== 'dynamic' && sortOrders[sort]) || sortOrders[NEWEST];
   const { list, pagination } = mallPageOfRows<MaterialRow & { film: string | null }>(
     { page, size },

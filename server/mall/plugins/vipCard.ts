@@ -103,7 +103,7 @@ table(
         coupons: Object.entries(seed.coupons).flatMap(([name, num]) =>
           Array<number>(num).fill(coupons[name]!),
         ),
-        cards,
+        cards, // the ids of vouchers for services
       };
       insert('mall_member_card_kinds', { attr, goods, title, content, days, gifts: JSON.stringify(gifts) });
     });
@@ -155,7 +155,7 @@ join({
   orderOnlyTable: 'mall_member_card_kinds',
   config: {
     vip_card: {
-      // 1: the app offers the card.
+      // 1: the app offers the card. In the state `forbidden` it does so, too, and the calls are refused.
       get permission() {
         return state === 'closed' ? 0 : 1;
       },
@@ -180,6 +180,7 @@ join({
     const cardGoods = row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds')?.goods;
     return (goods) => ({
       vip_card_appoint: { discount: rateOf(goods), is_vip_card_user },
+      // Links to the goods behind the card open the card's page.
       ...(goods.id === cardGoods && { page_url: PAGE }),
     });
   },
@@ -218,6 +219,7 @@ answer(buyCard, v.object({ id: id() }), ({ asked, user }) => {
     row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds WHERE attr = ?', asked.id) ?? {};
   if (!goods) throw new Refusal('该会员卡已停售，请重新选择');
   const goods_list = [{ id: goods, goods_attr_id: asked.id, num: 1 }];
+  // The `token` is the number of the payment, by which the app then asks for it.
   return { token: submit(user, orderFormOf({ list: [{ mch_id: 0, goods_list }] }), sign).no };
 });
 
@@ -303,6 +305,7 @@ answerAll(heldCard, ({ user }) => {
   const causes = memberTerms(user.id).map(({ cause }) => cause);
   return {
     user: {
+      // The user's purchases of the card: `detail_id` is the kind of card.
       order: rows<{ detail_id: number }>(
         `SELECT attr AS detail_id FROM mall_order_lines WHERE order_id IN (
            SELECT id FROM mall_orders WHERE account = ? AND 'member card ' || id IN (SELECT value FROM json_each(?))

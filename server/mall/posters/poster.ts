@@ -64,7 +64,7 @@ function posterInfo(
   root: string,
   user: AccountRow,
   sign: string,
-  { says, within = { sign }, opens }: PosterTarget = {},
+  { says, within = { sign }, opens }: PosterChanges = {},
 ): PosterInfo {
   const record = goodsOf(id);
   const goods = goodsToPick(record, undefined, within);
@@ -81,7 +81,8 @@ function posterInfo(
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...optionPictures])]
       .filter(Boolean)
       .slice(0, MAX_PICTURES),
-    // Some sales have prices in a currency of their own, such as points: they have no price range.
+    // Negotiable goods have a text in place of the price, and some sales have a currency of their own, such as points.
+    // All other goods have a price range.
     price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : chosenPriceText(goods),
     original_price: isCheaper ? yuanText(goods.original_price) : '',
     ...(says && { says }),
@@ -95,7 +96,7 @@ function posterInfo(
 const MAX_PICTURES = 5;
 
 /** What a sale changes about the posters of its goods. */
-interface PosterTarget {
+interface PosterChanges {
   /** Replaces "推荐给你". */
   says?: string;
   /** The sale in which the goods are shown, if its name alone isn't enough, such as for one of several group buys. */
@@ -111,7 +112,10 @@ const usualLook: PosterChoice = { color: posterColours[0]!, style: 1, typesettin
 type SharedContent = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
   Partial<Pick<PosterInfo, 'extra_mark'>>;
 
-/** The poster of something other than goods. `typesetting` is the number of its pictures; its code opens `page`. */
+/**
+ * Draws the poster of something other than goods, and answers its address. `typesetting` is the number of its pictures;
+ * its QR code opens `page`.
+ */
 export function sharedPoster(
   root: string,
   user: AccountRow,
@@ -126,6 +130,7 @@ export function sharedPoster(
   );
 }
 
+// The app shows the poster of the first call, and saves that of the second. Both are the same.
 for (const call of [couponPoster, couponShare])
   answer(call, v.object({ coupon_id: id() }), ({ asked: { coupon_id }, user, root }) => {
     const coupon = sharedCoupon(coupon_id);
@@ -139,6 +144,7 @@ for (const call of [couponPoster, couponShare])
     return sharedPoster(root, user, shared, { path: 'pages/coupon/give/give', data: { coupon_id } });
   });
 
+// As for coupons: one call to show the poster, one to save it.
 for (const call of [cardPoster, cardShare])
   answer(call, v.object({ cardId: id() }), ({ asked: { cardId }, user, root }) => {
     const { name, pic_url, surplus_number, end_time } = sharedCard(cardId, user);
@@ -183,7 +189,7 @@ const posterDrawers = new Map<
   string,
   (asked: { goods_id: number }, root: string, user: AccountRow) => Promise<Poster>
 >();
-/** Fields that the app adds for the neighbours' group buy: its id, and its captain's. */
+/** Fields that the app adds for the neighbours' group buy: the ids of the activity and of the captain. */
 const groupFields = { activity_id: maybe(id()), middleman_id: maybe(id()) };
 answer(ordinaryCall, v.object({ goods_id, sign: maybe(text()), ...groupFields }), ({ asked, user, root }) =>
   (posterDrawers.get(asked.sign) ?? posterDrawers.get('')!)(asked, root, user),
@@ -199,7 +205,7 @@ interface PosterCalls {
   /** The names of the fields with further ids that the sale's calls have, such as that of a group. */
   keys?: string[];
   /** Answers what these ids change about the poster. It isn't called if the first id is missing. */
-  find?(goods: number, ...ids: number[]): PosterTarget;
+  find?(goods: number, ...ids: number[]): PosterChanges;
   /** The name of the sale whose prices the poster shows, if it isn't the `name` of the calls. */
   sign?: string;
 }

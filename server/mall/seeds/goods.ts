@@ -37,7 +37,7 @@ export interface GoodsSeed {
   negotiable?: 1;
   /** Marked as new. */
   isNew?: true;
-  /** Taken off the shop's shelf. */
+  /** Taken off the shop's shelf, but not deleted. */
   gone?: true;
   /** Seconds from the first start until the sale of the goods begins. */
   sellIn?: number;
@@ -52,7 +52,7 @@ export interface GoodsSeed {
   moreCategories?: string[];
   /** The categories of the merchant's own shop that have the goods. */
   shopCategories?: string[];
-  /** How the goods are booked; the days begin today. */
+  /** How the goods are booked. The first and the last day that can be booked aren't stored, as they depend on today. */
   form?: Omit<FormGoods, 'calendar_start' | 'calendar_end'>;
   /** Short promises on the page of the goods, such as "7天无理由退货". */
   services?: string[];

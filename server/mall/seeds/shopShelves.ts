@@ -7,7 +7,7 @@ interface ShopCategories {
   folder: string;
   /** Each `category` has a name, a picture and the categories below it. */
   categories: Category[];
-  /** The pictures above the goods of first-level categories. */
+  /** The pictures above the goods of first-level categories, by the category's name. */
   adverts: Adverts;
 }
 

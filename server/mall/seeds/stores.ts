@@ -1,6 +1,6 @@
 import { DISTRICT, type Point } from '../../town/town';
 
-/** A store at the first start, where orders are picked up. */
+/** A store that exists from the first start on. Orders can be picked up there. */
 export interface StoreSeed {
   name: string;
   /** The common part of the names of its two pictures. */
