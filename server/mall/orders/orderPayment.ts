@@ -17,7 +17,7 @@ import {
   type OrderRow,
 } from '../orderRecords';
 import { saleOf, type Sale } from '../sale';
-import { causeOf, rewardsFor, takeBackRewards, type Reward } from '../people/rewards';
+import { causeOf, goodsCausesOf, rewardsFor, takeBackRewards, type Reward } from '../people/rewards';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
@@ -270,7 +270,7 @@ export function refundLines(
   // The rest is never collected. It may belong to the charge for a coupon that this order had brought, and that the
   // buyer has used for another one. If that other order is refunded, the buyer gets the charge back: so the charge is
   // reduced to what was collected.
-  if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
+  if (uncovered > owes) reduceCharge(goodsCausesOf(order.id, lines), uncovered - owes);
   returnMoney(order, refunded, reference);
   return { refunded, cents: refunded + charged, deducted: cents - refunded };
 }

@@ -173,12 +173,20 @@ export const takeBackCoupons = (cause: string, paid: number) =>
 
 /**
  * Is called if `cents` of the charge for coupons that were taken back couldn't be collected. Subtracts them from the
- * charge stored with each of these coupons, so that the user never gets more of it back than was collected. `cause` is
- * the refunded order ("order 12"). Refunds only take back coupons that single goods have brought, and the cause of such
- * a coupon also names these goods ("order 12 goods 3").
+ * charge stored with these coupons, so that the user never gets more of it back than was collected. `causes` are the
+ * refunded goods that had brought the coupons ("order 12 goods 3").
  */
-export const reduceCharge = (cause: string, cents: number) =>
-  run(`UPDATE mall_coupons_taken SET charged = max(0, charged - ?) WHERE cause LIKE ? || ' %'`, cents, cause);
+export function reduceCharge(causes: string[], cents: number) {
+  let uncollected = cents;
+  for (const { id, charged } of rows<{ id: number; charged: number }>(
+    'SELECT id, charged FROM mall_coupons_taken WHERE charged > 0 AND cause IN (SELECT value FROM json_each(?))',
+    JSON.stringify(causes),
+  )) {
+    const reduction = Math.min(charged, uncollected);
+    run('UPDATE mall_coupons_taken SET charged = charged - ? WHERE id = ?', reduction, id);
+    uncollected -= reduction;
+  }
+}
 
 /**
  * Is called when an order is refunded. If its coupon was taken back and charged for, answers how many cents of that

@@ -206,3 +206,17 @@ test('two goods that each bring a coupon bring two, and each takes back its own'
   await giveBack(lines[1]!);
   expect(held()).toBe(0);
 });
+
+test('two coupons that couldn’t be charged in full return what each of them was charged', async () => {
+  const before = wealth();
+  const [basket, coat] = [stock('年货礼篮', 1_00), stock('羊羔绒短外套', 1_00)];
+  const { award } = row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', basket.goods)!;
+  run('UPDATE mall_goods SET award = ? WHERE id = ?', award, coat.goods);
+  const lines = await buy([basket, coat]);
+  const apples = stock('红富士苹果', 60_00);
+  for (const { id, name } of couponsOf(me.id))
+    if (name === '暖冬生鲜券') lines.push(...(await buy([apples], id)));
+  expect(lines.map(({ paid }) => paid)).toEqual([1_00, 1_00, 50_00, 50_00]);
+  for (const line of lines) await giveBack(line);
+  expect(wealth()).toBe(before);
+});

@@ -117,6 +117,9 @@ const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods
 
 /** The cause of the coupons and cards that some goods bring. They come once per order, for any number of pieces. */
 const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${goods}`;
+/** The causes of the rewards that came once with each of the goods in some lines. */
+export const goodsCausesOf = (order: number, lines: LineRow[]) =>
+  goodsIn(lines).map((goods) => causeWith(order, goods));
 
 /** All rewards that an order has brought. */
 export const rewardsFor = (order: number) =>
