@@ -10,5 +10,6 @@ export const useMyPoints = () =>
     if (!hasLogin) return;
     // The server needs all of these values; only `id` makes a difference.
     const filter = { page: 1, size: 10, id: userInfo.id!, getType: null, sort: 0 } as const;
+    // The list has one entry, for this user.
     return (await ask(pointsSummary, filter, { quiet: true })).list[0]?.userPoint ?? 0;
   });

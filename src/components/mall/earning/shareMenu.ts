@@ -9,7 +9,7 @@ import { store } from '@/store';
 export const useShareMenu = (entry: keyof ShareWording['menus']) =>
   computed(() => store.mallConfig.share_setting_custom.menus?.[entry].name ?? '');
 
-/** The mall's own word for a term about distributors, such as the commission. */
+/** The mall's own word for a term about distributors, such as the commission; the usual word if it has none. */
 export function useShareWord(word: keyof ShareWording['words']) {
   return computed(() => customWord(store.mallConfig.share_setting_custom.words?.[word]));
 }

@@ -13,7 +13,10 @@ export const refundTextOf = ({
   refund_points,
 }: Omit<CancelledOrder, 'cancel_data'>) => sumText(refund_price_text || total_pay_price, refund_points);
 
-/** The answers of a buyer who wants to cancel a paid order. `key` is the kind of answer: a text, or pictures. */
+/**
+ * The answers of a buyer who wants to cancel a paid order, and the refund, for `<form-answers>`. `key` is the kind of
+ * answer: a text, or pictures.
+ */
 export function callOffFacts({ cancel_data, ...order }: CancelledOrder) {
   const { cause = '', remark = '', mobile = '', image_list = [] } = cancel_data ?? {};
   return [

@@ -33,7 +33,7 @@ export async function loadMallPage(page_id: number, quiet = false): Promise<DiyP
 }
 
 /**
- * How `useData` stores the mall's home: under this key, and without a reload for ten minutes. It is only stored for the
- * current user, as some prices and coupons are personal.
+ * How `useData` stores the mall's home: under this key, and without a reload for ten minutes. If another user logs
+ * in, it is reloaded sooner, as some prices and coupons are personal.
  */
 export const HOME_CACHE = { stored: 'INDEX_MALL', age: 600_000 };

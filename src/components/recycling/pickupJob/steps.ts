@@ -29,7 +29,7 @@ export function useTakePickup(failed: (error: unknown, pickup: Pickup) => unknow
   return useAction(async (pickup: Pickup) => {
     const { id } = pickup;
     try {
-      // 2: taken by a recycler.
+      // 2: taken by a recycler. The call has this code as a number, and the others as texts.
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void failed(error, pickup);

@@ -19,7 +19,7 @@ export interface SalePicker {
   ) => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
   /** Puts pieces into the sale's own cart; without this function there is no cart button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
-  /** The text of the cart button, if the goods can only be bought through the cart. */
+  /** The text of the cart button, if the goods can only be bought through the cart: then there is no buy button. */
   cartText?: string;
   /** Called by the buy button with the chosen goods, instead of opening the checkout page. */
   buy?: (entry: SubmitMchEntry) => unknown;

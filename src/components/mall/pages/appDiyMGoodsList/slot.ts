@@ -16,6 +16,6 @@ export function slotOf(times: SaleTimes, now: number): { text: string; until?: n
   const currentHour = parseInt(clock!);
   if (open_date !== today) return { text: `预告 ${open_date} ${slotName}` };
   if (open_time !== currentHour) return { text: `预告 ${slotName}` };
-  // `date_time` is the end of the slot, in seconds.
+  // `date_time` is the end of the slot, as a Unix time in seconds.
   return { text: slotName, until: (date_time ?? 0) * 1000 };
 }

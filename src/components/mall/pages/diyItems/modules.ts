@@ -66,6 +66,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   search: { widget: AppSearchFor, toProps: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
   banner: { widget: Banner, toProps: renameStyle },
+  // `fetchCleaner` loads the code that removes forbidden HTML from the text.
   'image-text': { widget: ImageText, load: fetchCleaner },
   rubik: { widget: AppImageAd, toProps: renameStyle },
   link: { widget: AppAssociatedLink, toProps: renameStyle },
@@ -100,9 +101,12 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   },
 };
 
-/** Replaces each part of the kind "module", which holds the parts of another page, by these parts. */
-const insertModules = (all: DiyItem[]): DiyItem[] =>
-  all.flatMap((item) => (item.id === 'module' ? insertModules(item.data?.list ?? []) : item));
+/**
+ * Replaces each part of the kind "module" by the parts that it holds, which are those of another page. The kind has no
+ * widget, and nothing to do with the type `Module`.
+ */
+const insertNestedParts = (all: DiyItem[]): DiyItem[] =>
+  all.flatMap((item) => (item.id === 'module' ? insertNestedParts(item.data?.list ?? []) : item));
 
 /**
  * The widgets for the parts of a page, with their props. `more` has widgets for kinds that only this page knows. Parts
@@ -111,7 +115,7 @@ const insertModules = (all: DiyItem[]): DiyItem[] =>
 export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
   const all = { ...modules, ...more } as Record<string, Module | undefined>;
   // A part with default settings may come without `data`.
-  return insertModules(items).flatMap(({ id, data = {} as never }, index) => {
+  return insertNestedParts(items).flatMap(({ id, data = {} as never }, index) => {
     const module = all[id];
     return module ? { index, module, props: module.toProps?.(data, id) ?? data } : [];
   });

@@ -19,7 +19,7 @@ interface Spacing {
 const cssSizes = (...sizes: (number | string | undefined)[]) =>
   sizes.some((size) => size !== undefined) ? sizes.map((size) => rpx(size ?? 0)).join(' ') : undefined;
 
-/** The space that an operator has set around a part of a page; undefined values keep that of the template. */
+/** The space that an operator has set around a part of a page; undefined values leave the widget's own. */
 export const spaceAround = ({ bg_padding, c_padding_top, c_padding_lr, c_padding_bottom }: Spacing) => ({
   background: bg_padding,
   padding: cssSizes(c_padding_top, c_padding_lr, c_padding_bottom),
@@ -32,21 +32,21 @@ export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacin
 
 // An operator's background has a `position` from 1 to 9, row by row from the upper left corner, and a `mode` from 1 to
 // 4 for how it repeats.
-const sides = ['left', 'center', 'right'];
-const heights = ['top', 'center', 'bottom'];
+const horizontalPositions = ['left', 'center', 'right'];
+const verticalPositions = ['top', 'center', 'bottom'];
 const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
 
 /** The CSS of a background that an operator has set. */
 export function backgroundOf(ground: Ground) {
   const { backgroundColor, backgroundPicUrl: picture, backgroundWidth, backgroundHeight } = ground;
   const [positionIndex, modeIndex] = [Number(ground.position) - 1, Number(ground.mode) - 1];
-  const height = heights[Math.floor(positionIndex / 3)];
+  const vertical = verticalPositions[Math.floor(positionIndex / 3)];
   return {
     backgroundColor,
     ...(picture && {
       backgroundImage: `url("${pictureUrl(picture).replaceAll('"', '%22')}")`,
       backgroundSize: `${backgroundWidth ?? 100}% ${backgroundHeight ? `${backgroundHeight}%` : 'auto'}`,
-      backgroundPosition: height ? `${sides[positionIndex % 3]} ${height}` : 'center',
+      backgroundPosition: vertical ? `${horizontalPositions[positionIndex % 3]} ${vertical}` : 'center',
       backgroundRepeat: repeats[modeIndex] ?? 'no-repeat',
     }),
   };
