@@ -7,7 +7,7 @@ export interface Address {
   phone: string;
   /** The name of the place chosen on the map. */
   address: string;
-  /** The address of that place, and the door that the user has added. */
+  /** The address of that place, and the door that the user has added: a text of `joinAddress`. */
   detailed: string;
   longitude: number;
   latitude: number;
@@ -17,10 +17,10 @@ export interface Address {
 
 type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 
-/** Joins the place from the map and the door in one text, which can be split at the first space. */
+/** Joins the address of a place and the door in one text, which can be split at the first space. */
 export const joinAddress = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
 
-/** Splits a text of `joinAddress` into place and door. Older addresses have no door, and stay whole. */
+/** Splits a text of `joinAddress`. Older addresses have no door, and stay whole. */
 export function splitAddress(detailed: string) {
   const space = detailed.indexOf(' ');
   return space < 0

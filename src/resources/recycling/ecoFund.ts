@@ -19,7 +19,7 @@ export interface Withdrawal {
   money: number;
   orderId: string;
   withdrawTime: string;
-  /** "1" for a success. */
+  /** "1" for a success, any other for a failure. */
   withdrawState: string;
 }
 
@@ -37,7 +37,10 @@ export const ecoFundBalance = own<void, number>('/wxPay/balance', { sends: 'form
 
 export const rechargeOffers = own<void, RechargeOffer[]>('/recycleOrder/getAmountList');
 
-/** Start a recharge with a payment provider; it is credited once the provider confirms the payment. */
+/**
+ * Start a recharge with a payment provider, and answer what the provider's app needs. The recharge is credited once the
+ * provider confirms the payment.
+ */
 export const rechargeByWeixin = own<{ payMoney: number }, object>('/wxPay/pay', { bare: true });
 export const rechargeByAlipay = own<{ payMoney: number }, string>('/recycleOrder/payOrder');
 

@@ -6,7 +6,7 @@ export interface GoodsCoupon {
   /** Sent back when the user takes the coupon. */
   type: number | string;
   shopId: number;
-  /** "1" if it can be used. */
+  /** "1": it can be used, "2": the user has used it, "0": it has expired. */
   state: string;
   /** The minimum amount of an order, and the discount; in yuan. */
   withAmount: number;

@@ -35,6 +35,7 @@ export const SHAREHOLDER_RATE = 1;
  * not the order's: a merchant could change that, and so reduce the mall's share.
  */
 export function merchantIncome(spent: number, freight: number, rate: number) {
+  // Both shares are in thousandths of a cent.
   const shareOfGoods = Math.max(0, spent - freight) * rate;
   // Users get a bonus when they recharge their balance: `RECHARGE_BONUS`, in thousandths. If the mall's share were
   // smaller than this bonus, merchants could make a profit by buying from their own shop.

@@ -13,6 +13,7 @@ type Yuan = string;
 
 /** An option of a spec group: "燕麦色". Only the options of the first group have pictures. */
 export interface AttrOption {
+  /** The id of the option; in other records `attr_id` is the id of a variant. */
   attr_id: number;
   attr_name: string;
   pic_url: string;
@@ -118,7 +119,7 @@ export interface GoodsToPick extends MallGoods {
   price_max?: Yuan;
   price_member_min?: Yuan;
   price_member_max?: Yuan;
-  /** 1: this user pays the price for members, 2: only other users do. */
+  /** 1: this user pays the price for members, 2: only other users do, 0: there is no such price. */
   level_show?: 0 | 1 | 2;
   /** The minimum quantity of an order. */
   min_number?: number;
@@ -293,8 +294,8 @@ export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goo
 export const articleUrl = mall<{ media_id: number }, { url: string }>('goods.articleUrl', { method: 'GET' });
 
 /**
- * Loads the fields of goods that are needed to choose a variant, and that lists don't have. With a `cart_id` they are
- * those of the cart line's sale. Some servers leave out fields that lists do have.
+ * Loads the fields of goods that are needed to choose a variant, and that lists don't have. Some servers also send the
+ * fields that lists have. With a `cart_id`, prices and stock are those of the cart line's sale.
  */
 export const goodsAttr = mall<
   { id: number; mch_id: number | string; cart_id?: number },
@@ -315,7 +316,7 @@ export interface GoodsFilter extends Partial<Sorting> {
   /** Only goods that this coupon can be used for. */
   coupon_id?: number | string;
   mch_id?: number | string;
-  /** "mch" for merchants' goods, or the sign of a sale. */
+  /** Only merchants' goods ("mch"), goods with a member price ("member"), or goods of the sale with this sign. */
   sign?: string;
 }
 

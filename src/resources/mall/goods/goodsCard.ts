@@ -85,9 +85,11 @@ export function cardOf(
 ) {
   // In a strip there is only room for picture, name and price.
   const isSmall = style === 0;
+  // Both fields are the stock: lists send the first, pages of goods the second.
   const isSoldOut = goods.goods_stock === 0 || goods.goods_num === 0;
   const showsPrice = isShown(look.showGoodsPrice);
   const showsMemberPrice = showsPrice && hasMemberPrice(goods);
+  // If the template doesn't set it, only small cards have the bar.
   const showsSoldBar = Boolean(saleEntry(goods.sign)?.showsSold) && isShown(look.showProgressBar, isSmall);
   const saleText = isSmall || textsOfList.extra !== undefined ? '' : saleLine(goods);
   const isReduced =

@@ -21,6 +21,7 @@ export function handleNumber(count: unknown) {
   if (!(value > 0)) return '0';
   if (value > 10_000) return `${(Math.floor(value / 1000) / 10).toFixed(1)}w`;
   const text = value.toFixed(2).replace('.00', '');
+  // This splits four digits only: exactly 10,000 is "10000".
   return value >= 1000 && value < 10_000 ? `${text[0]},${text.slice(1)}` : text;
 }
 
@@ -52,8 +53,8 @@ export function userHeight(block: UserBlock, nav = 0) {
     }[picturePlace] ?? Math.max(pictureSize + 110, 164);
   const spaceBelowCard = picturePlace === ON_CARD ? 20 : 0;
   // Without a space above, only the minimum `200 + nav` reserves room for the header bar.
-  const roomAbove = spaceAbove > 0 ? spaceAbove + nav : 0;
-  const neededHeight = roomAbove + contentHeight + spaceBelowCard;
+  const contentTop = spaceAbove > 0 ? spaceAbove + nav : 0;
+  const neededHeight = contentTop + contentHeight + spaceBelowCard;
   return Math.max(
     backgroundHeight,
     200 + nav,

@@ -91,7 +91,10 @@ export const flashActivities = mall<
   { activity?: FlashActivity; next_activity?: FlashActivity; rule: string }
 >('flash_sale.index', { method: 'GET' });
 
-/** Goods in the list of a flash sale; `sales` is the number of pieces sold in it, `goods_num` the number left. */
+/**
+ * Goods in the list of a flash sale. `sales` is the number of pieces sold in it; `goods_num` and `goods_stock` are both
+ * the number left.
+ */
 export interface FlashGoods
   extends
     Pick<MallGoods, 'id' | 'is_level' | 'level_price' | 'price' | 'original_price' | 'unit' | 'sales'>,
