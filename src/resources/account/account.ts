@@ -1,6 +1,6 @@
 import { own, mall } from '../base/call';
 
-/** A resident's account, as the own server answers it; the app adds `avatarUrl` and `nickName`. */
+/** A resident's account, as the own server answers it. */
 export interface Account {
   id: number;
   name: string;
@@ -13,6 +13,7 @@ export interface Account {
   uuid?: string;
   /** The time of the latest login on another device, if the server tells it. */
   time?: string;
+  /** The app adds these two: the address of the user's picture, and their name, or else their phone number. */
   avatarUrl?: string;
   nickName?: string;
 }
@@ -60,6 +61,7 @@ export interface OutsideAccount {
   phone?: string;
   /** The own server's id of the WeChat or Alipay account. */
   useruuid: string;
+  /** The id of the user's account at the own server. */
   id: number;
 }
 

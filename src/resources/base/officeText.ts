@@ -20,7 +20,7 @@ export interface Poster {
   phoneHeight: number | string;
 }
 
-/** The `typeId` of that poster. */
+/** The `typeId` for `officePoster`. */
 export const INVESTMENT_POSTER = '招商';
 export const officePoster = officeRecord<Poster>();
 

@@ -48,7 +48,7 @@ export const unchosenGroups = (groups: Group[], choice: Choice) =>
 export const chosenVariant = <T>(groups: Group[], variants: Variant<T>[], choice: Choice) =>
   unchosenGroups(groups, choice).length ? undefined : variants.find((variant) => fits(variant, choice));
 
-/** The chosen options as orders name them: "蜜糖色/中号" */
+/** The chosen options as orders name them: "蜜糖色/中号"; empty until each group has a choice. */
 export const choiceText = (groups: Group[], choice: Choice) =>
   unchosenGroups(groups, choice).length
     ? ''

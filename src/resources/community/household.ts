@@ -82,7 +82,10 @@ export function byUnit(houses: House[]): UnitGroup[] {
 /** 1 invites another user into the sender's household, 0 asks to join the other user's. */
 export type RelationCode = 0 | 1;
 
-/** Whether a user acting in this role can open the list of their household's members. */
+/**
+ * Whether the tab "我的" opens the list of the household's members for a user in this role. For members, the page on
+ * which users switch their role opens that list; landlords have a list of their houses instead.
+ */
 export const maySeeMembers = (role: number) => role === roles.owner || role === roles.tenant;
 
 /** Whether a member with this role can leave the household: owners and landlords can't. */

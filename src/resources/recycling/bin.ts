@@ -24,7 +24,10 @@ export interface BinRegisterMessage {
   func: 'App.Request.Register';
 }
 
-/** Opens the compartment for a kind of waste; `object.id` is the kind's number, and `deviceId` always "5". */
+/**
+ * Opens the compartment of the bin `id` for a kind of waste. `object.id` is the kind's number; the bins expect the same
+ * `deviceId` from all users.
+ */
 export interface BinButtonMessage {
   object: { deviceId: '5'; id: number };
   id: string;
@@ -47,8 +50,8 @@ export const isPhoto = (report: string) => /^https?:\/\//.test(report);
 export const readBinCode = (text: string) => readValue<{ id?: unknown }>(text);
 
 /**
- * Reads a bin's message. A text with "null" in it is a refusal, and is shown to the resident; unreadable ones are
- * ignored.
+ * Reads a bin's message. A text with "null" in it is a refusal, which is shown to the resident. An unreadable text
+ * becomes an empty reply, which has no effect.
  */
 export const readBinReply = (text: string): BinReply | { refused: string } =>
   text.includes('null') ? { refused: text } : (readValue<BinReply>(text) ?? {});

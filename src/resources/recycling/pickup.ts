@@ -81,7 +81,7 @@ export type Step = keyof typeof steps;
 export const isStepAllowed = (step: Step, { orderStatus }: Pick<Pickup, 'orderStatus'>) =>
   (steps[step].from as PickupStatus[]).includes(orderStatus);
 
-/** Whether a recycler sees the resident's phone number: only for calls about a pickup that the recycler has taken. */
+/** Whether a recycler sees the resident's phone number: only while this recycler has taken the pickup (status "2"). */
 export const mayCallResident = (
   { orderStatus, deliveryId }: Pick<Pickup, 'orderStatus' | 'deliveryId'>,
   recycler: number,
@@ -129,6 +129,7 @@ export function recyclerStatus(pickup: Pickup, fromPool: boolean) {
   return viewOf(isGivenBack ? '3' : pickup.orderStatus);
 }
 
+/** Also true for a missing value; false for a weight band such as "5-10kg". */
 const isZero = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
 
 /** Tells a pickup from others by its resident and address: "林晓梅 滨江花园3号楼502室" */
@@ -147,7 +148,10 @@ export const priceText = (price: string | number) => (isZero(price) ? '面议' :
 /** The weight band after an item's name: "（5-10kg）"; empty if none is chosen. */
 export const weightText = ({ section }: PickupItem) => (isZero(section) ? '' : `（${section}）`);
 
-/** The names of a pickup's items, the last one added first: "易拉罐、旧报纸" */
+/**
+ * The names of a pickup's items for the resident's list: "易拉罐、旧报纸". The item that was added last comes first, as
+ * that list shows its picture.
+ */
 export const itemNames = ({ recycleOrderitmEntities: items }: Pickup) =>
   items
     .map(({ name }) => name)
@@ -165,7 +169,7 @@ export const totalOf = (items: PickupItem[]) =>
 /** An estimate for the average price `yuan`. Estimates are whole yuan, as nothing has been weighed yet. */
 export const estimatedYuan = (yuan: number) => Math.trunc(yuan);
 
-/** The estimated value of some items; undefined if it is to be agreed at the door. */
+/** The estimated value of some items: "0.00" without items, undefined if it is to be agreed at the door. */
 export function estimateOf(items: PickupItem[]) {
   const total = totalOf(items);
   return items.length && !total ? undefined : total.toFixed(2);

@@ -9,6 +9,7 @@ export function waysToEarn(
   { bonus_setting, stock_setting, region_setting }: ShareCenter,
   shareInfo: ShareTold,
 ) {
+  // Only the settings for captains are nested in a `list`.
   const bonus = bonus_setting?.list;
   /** Fills in the form of a user who applies as a shareholder or agent. That for captains starts empty. */
   const query = { name: shareInfo.share?.name, mobile: shareInfo.share?.mobile };

@@ -16,7 +16,7 @@ export interface Middleman {
   location: string;
   /** The distance from the user in metres; missing if the user's position is unknown. */
   distance?: number;
-  /** 0: the user can't choose another captain, as a shared link has opened this captain's group. */
+  /** 0: the user can't choose another captain. A shared link has opened this one's group, or there are no captains. */
   is_allow_change: 0 | 1;
   /** The time of the application to become a captain. */
   apply_at: string;
@@ -46,7 +46,7 @@ export interface CommunityActivity {
   id: number;
   title: string;
   activity_status: ActivityStatus;
-  /** Seconds until the start. */
+  /** Seconds until the start; 0 after that. */
   time: number;
   /** "2026-12-25 20:00:00" */
   end_at: string;

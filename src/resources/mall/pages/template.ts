@@ -122,7 +122,7 @@ export interface Modules {
     /** Servers use either name for the picture. */
     banners: (TemplateLink & { pic_url?: string; picUrl?: string; title?: string })[];
     height?: number;
-    /** 0: the pictures change automatically. */
+    /** 0: the pictures change automatically, any other: only when the user swipes. */
     autoplay?: number;
     /** 1: one picture at a time, 2: the pictures fade into each other; 3 and above: nothing is shown. */
     effect?: number;
@@ -218,9 +218,12 @@ export interface DiyPage {
   navs: { name: string; template: { data: DiyItem[] } }[];
 }
 
-/** A page of type "diy" contains its parts. One of type "mall" only names them, and each part is loaded by itself. */
+/**
+ * A page of type "diy" contains its parts. One of type "mall" only names them: they are lists of merchants' shops
+ * ("mch"), which the app loads one by one.
+ */
 export type PageTemplate = {
-  /** "2026-12-24 08:05:00" */
+  /** The time of the answer: "2026-12-24 08:05:00" */
   time: string;
 } & ({ type: 'diy'; home_pages: DiyPage } | { type: 'mall'; home_pages: { key: 'mch' }[] });
 

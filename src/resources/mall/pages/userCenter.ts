@@ -131,7 +131,7 @@ export interface AccountBlock extends BlockGround, CountLook {
   card_margin?: Size;
   /** The page that opens from the points. */
   integer_page_url?: string;
-  /** If it is missing, the mall has no balance for its users. */
+  /** If it is missing, or its `status` is 0, the mall has no balance for its users. */
   recharge_setting?: { status: Switch };
 }
 

@@ -93,6 +93,7 @@ export const weeklyBuy: SaleEntry = {
   tag: '周期购',
   calls: { poster: 'poster.goods' },
   listText: ({ type_name }) => type_name,
+  // Empty for all other goods: the list then shows their price in yuan.
   price: ({ price_content = '' }) => (price_content === '免费' ? price_content : ''),
   priceFrom: '/期起',
   linePrice: ({ plugin: { week_number } = {}, total_original_price }) =>
@@ -105,6 +106,7 @@ export const weeklyBuy: SaleEntry = {
       return (
         weekly && {
           bought: weekly.origin_week_number,
+          // The number of the latest delivery that was sent; 0 before the first.
           sent: current?.is_send ? current.week_number : 0,
           // The day of the next delivery. For the first one, the day may only be in the order.
           next: next?.send_time || weekly.send_time,
@@ -120,6 +122,7 @@ export const weeklyBuy: SaleEntry = {
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
           // The number of the last delivery.
           last: weekly.week_number,
+          // Only offices get all fields of a `CurrentPeriod`.
           forOffice: current as CurrentPeriod | undefined,
           page: 'plugins/weekly_buy/send/send',
         }

@@ -6,13 +6,13 @@ import type { PeriodAsked, PeriodInFull } from '../orders/period';
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** Goods in the list of all that are delivered several times. */
+/** Goods that are delivered several times, in the list of all such goods. */
 export interface WeeklyGoods extends Omit<MallGoods, 'sales'> {
   /** The number sold, in words. */
   sales: string;
-  /** 1: this user pays the price for members, 2: only other users do. */
+  /** 1: this user pays the price for members; 0 and 2: the usual price. */
   level_show: 0 | 1 | 2;
-  /** The price as a text, such as "免费". */
+  /** "免费" if the goods are free of charge. For all others the list shows `price`. */
   price_content: string;
 }
 
@@ -64,7 +64,10 @@ export const isPickedUp = ({ goods_marketing: deliveryTexts }: Pick<GoodsDetail,
 /** Up to this number, all days for the first delivery are shown at once; more days have a page of their own. */
 export const FEW_DAYS = 7;
 
-/** The variants for an offer of several deliveries: with the price per delivery, and the stock for all of them. */
+/**
+ * The variants as an offer of several deliveries has them: `price` is that of one delivery, and `stock` the number of
+ * pieces that each delivery can have. Without an offer they are unchanged.
+ */
 export const variantsInOffer = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
   attr.map((kind, index): GoodsAttr => {
     const offered = group?.attr[index];
@@ -85,7 +88,7 @@ export function idsInOffer(
   return { id: offered.goods_id, goods_attr_id: offered.id, attrs };
 }
 
-/** Whether a piece is in stock for each delivery of an offer: of this variant, or of any. */
+/** Whether an offer has a piece in stock for each delivery: of the variant `kind`, or without `kind` of any variant. */
 export const isInStockFor = (
   { attr }: Pick<GoodsDetail, 'attr'>,
   { number }: WeeklyBuyGroup,
