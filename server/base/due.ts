@@ -2,8 +2,8 @@ import { insert, row, rows, run, table, transaction } from './database';
 
 /**
  * Jobs that run at a set time, such as closing an unpaid order. They are stored in the database, so that they survive a
- * restart, and each of them runs once. `kind` tells what to do, `reference` with which record, and `at` when, in
- * milliseconds.
+ * restart, and each of them succeeds once: one that fails is tried again. `kind` tells what to do, `reference` with
+ * which record, and `at` when, in milliseconds.
  */
 table(`CREATE TABLE due (id INTEGER PRIMARY KEY, at INTEGER NOT NULL, kind TEXT NOT NULL, reference TEXT NOT NULL);
   CREATE INDEX due_at ON due (at);`);
@@ -39,7 +39,7 @@ let timer: ReturnType<typeof setTimeout>;
 export function runDueJobs() {
   clearTimeout(timer);
   try {
-    runOverdueJobs();
+    runJobsUntil(Date.now());
     const next = row<{ at: number | null }>('SELECT min(at) AS at FROM due')!.at;
     if (next !== null) timer = setTimeout(runDueJobs, Math.min(Math.max(0, next - Date.now()), MAX_WAIT_MS));
   } catch (error) {
@@ -51,8 +51,8 @@ export function runDueJobs() {
   timer?.unref();
 }
 
-function runOverdueJobs() {
-  const now = Date.now();
+/** Runs the jobs that are due at the time `now`, each in a transaction of its own. A job that fails is postponed. */
+function runJobsUntil(now: number) {
   for (const { id, kind, reference } of rows<{ id: number; kind: string; reference: string }>(
     'SELECT * FROM due WHERE at <= ? ORDER BY at, id',
     now,

@@ -28,7 +28,7 @@ ownServer.use('/service/*', async (c, next) => {
 
 /**
  * The documents at each address: the two agreements (privacy, and terms of use), and stand-ins for the government's
- * services and for the mall's website.
+ * services and for the mall's website. The app opens the agreements at the same addresses on real servers.
  */
 const pages = {
   '/images/protocol.html': 'protocol',

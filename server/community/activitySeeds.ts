@@ -3,7 +3,10 @@ import { DAY } from '@/resources/base/time';
 
 const inDays = (days: number) => new Date(Date.now() + days * DAY);
 
-/** The date of the next `weekday` (0 is Sunday) from the day after tomorrow on, or that of `weeks` later. */
+/**
+ * The date of the next `weekday` (0 is Sunday), but neither today nor tomorrow; `weeks` later, or earlier if that
+ * is below 0.
+ */
 function nextDate(weekday: number, weeks = 0) {
   const dayAfterTomorrow = inDays(2);
   const daysToWeekday = (weekday - dayAfterTomorrow.getDay() + 7) % 7;

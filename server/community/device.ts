@@ -74,7 +74,7 @@ table(
   },
 );
 
-/** The values that a device must have; empty ones don't filter. */
+/** The fields by which the list of devices can be filtered; an empty one is ignored. */
 const filter = {
   id: text(40),
   facilityName: text(),
@@ -97,7 +97,7 @@ answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size,
   return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };
 });
 
-// With `maybe`, a missing field is refused with the same message as an empty one.
+// `maybe` makes a missing field an empty text, which is then refused with the field's message.
 const repairForm = v.object({
   id: text(40),
   facilityName: maybe(text(50, '请填写完整设备')),

@@ -7,12 +7,13 @@ type OrderEvent =
    * if an order for pickup is sent after all.
    */
   | 'toSend'
-  /** The money has arrived. With cash on delivery, that is after 'toSend'. */
+  /** The money has arrived: before 'toSend', or after it if the buyer pays in cash. */
   | 'paid'
   /** All of the order is sent or handed over. */
   | 'sent'
   /** The buyer shows the order's code at the counter. */
   | 'codeShown'
+  /** The buyer has got the order: handed over, confirmed by the buyer, or sent long enough ago. */
   | 'received'
   /** The after-sales period is over: nothing can be returned any more. */
   | 'finished'

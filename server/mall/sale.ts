@@ -38,7 +38,7 @@ export interface Wanted {
 
 /** A sale's price and limits for `Wanted` pieces. */
 export interface Offer {
-  /** The price of all these pieces, in cents. */
+  /** The price of all these pieces, in cents; with several deliveries (`times`), of all of them together. */
   cents: number;
   /** The price for members, if it isn't the usual percentage of each piece: for instance if some pieces are free. */
   member?: number;
@@ -61,7 +61,7 @@ export interface Offer {
   begins?: Date;
   /** When this offer ends or changes. */
   ends?: Date;
-  /** The chosen options, if they aren't a kind of the goods. */
+  /** The chosen options, if they aren't a kind of the goods, but come from a form of the sale. */
   options?: PreviewLine['attr_list'];
 }
 
@@ -189,8 +189,9 @@ export interface Sale {
   /** The title of the sale's payments on bills and in the log of the balance. */
   bill?: string;
   /**
-   * Is called when an order is paid. 'waits': the order takes effect with `startOrder`. 'stays': it is in effect, but
-   * is only sent after `startOrder`. Until then `dropOrder` can refund all of it.
+   * Is called when an order is paid. Without a result, the order takes effect and can be sent at once. With one, the
+   * sale has to call `startOrder` later, or `dropOrder`, which refunds all of the order. Until then the order isn't in
+   * effect ('waits'), or is in effect and can't be sent ('stays').
    */
   paid?(order: OrderRow): 'waits' | 'stays' | void;
   /** The days of delivery, if there are several. */
@@ -232,9 +233,9 @@ export interface Sale {
     delay(order: number, number: number, operate: 'delay' | 'cancel'): void;
     stop(order: number): void;
   };
-  /** The page that follows the payment, in place of the order list. */
+  /** The sale's own page with its orders: users get there after a payment, in place of the mall's order list. */
   page?: string;
-  /** The page with the result of a payment, in place of the mall's own. */
+  /** The page that tells whether a payment has succeeded, in place of the mall's own. */
   resultPage?(payment: number): string;
 }
 

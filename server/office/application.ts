@@ -154,6 +154,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       latitude,
       description: '',
     });
+    // Text messages that tell the shop about new orders.
     addSmsCredits(mch, newShop.reminders);
   });
 
@@ -214,6 +215,7 @@ answer(
     if (!countyAt(regionTree(), fields.district_id).length) throw new Refusal('请选择所在地区');
     const place = readPosition(fields);
     if (!place) throw new Refusal('请在地图上选择店铺位置');
+    // Files that weren't uploaded to this server are left out.
     const values = keepUploadedFiles(merchantQuestions, valuesFrom(merchantQuestions, form_data));
     const { first: firstFault, faults, entries } = checkForm(merchantQuestions, values);
     if (firstFault !== undefined) throw new Refusal(faults.get(firstFault)!);

@@ -7,7 +7,7 @@ import { id } from '../base/shapes';
 import type { ShippingAddress } from '@/resources/mall/people/address';
 import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
 
-/** The addresses of an office to which buyers send goods back. */
+/** The addresses to which buyers send the goods of a shop back. The shop's office keeps them. */
 answerOffice(returnAddresses, ({ user }) => {
   const list = rows<Omit<ShippingAddress, 'type' | 'location' | 'latitude' | 'longitude' | 'is_default'>>(
     `SELECT id, name, mobile, province_id, city_id, district_id, detail, address
@@ -24,6 +24,7 @@ answerOffice(
   saveReturnAddress,
   v.object(addressForm),
   ({ asked: { id, name, mobile, detail, district_id }, user }) => {
+    // `withRegion` adds the codes of province, city and district, and the full address as text.
     const record = { name, mobile, detail, ...withRegion(district_id, detail) };
     if (!id) return { id: insert('mall_return_addresses', { mch: user.mch, ...record }) };
     if (!update('mall_return_addresses', record, 'id = ? AND mch = ?', id, user.mch))

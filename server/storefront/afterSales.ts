@@ -85,6 +85,7 @@ table(
       refunds.forEach(({ state: stateName, type, reason, text = '' }, lineIndex) => {
         const state = refundStates[stateName];
         const line = lines[lineIndex]!;
+        // The states between these two, `agreed` and `refunded`, come after `returned`.
         const isSentBack = type === WITH_RETURN && state >= returned && state < refused;
         // The application came some time after the order, which is `days` old.
         const createTime = daysAgo(days * 0.6);
@@ -166,6 +167,7 @@ answer(applyForRefund, form, ({ asked, user }) =>
   transaction(() => {
     const { goodsId: lineId, type, imgs, refundInstructions, refundWay } = asked;
     const line = findLine(lineId);
+    // Refuses orders of other users, and the id 0 of an unknown line.
     const order = ownOrder(user, line?.orderId ?? 0);
     const hasApplication = line!.saleId;
     if (hasApplication) throw new Refusal('该商品已申请过售后');
@@ -244,6 +246,7 @@ function payBack(application: ApplicationRow, at?: string) {
     returnPieces(line);
     run('UPDATE goods SET trueSold = max(0, trueSold - ?) WHERE id = ?', line.goodsNum, line.goodsId);
   }
+  // Once goods were sent, the buyer doesn't get the coupon back.
   if (!wasUnsent(application)) return;
   // An order is done once all its lines have comments. Goods that were never sent can't get any, so their line is
   // marked as commented.

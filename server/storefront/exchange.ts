@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../recycling/drop';
+import '../recycling/drop'; // declares the points whose log is read here
 import { answer } from '../base/answer';
 import { pageOfRows } from '../base/paging';
 import { sizedPaging } from '../base/shapes';

@@ -80,7 +80,7 @@ answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
 
 /**
  * A user's unpaid orders from counters, and the coupons that the user can use at a counter. Coupons of the unpaid
- * orders are included: such an order is closed when the user pays anew.
+ * orders are included: if the user chooses one for a new payment, its order is closed.
  */
 function unpaidAndCoupons(account: number) {
   // `status` 0: not paid. `cancel_status` 0: not closed.

@@ -28,7 +28,7 @@ export const findShopCode = (code: string) =>
     code,
   );
 
-/** The code of a store for a fixed amount, or for any (`price` null). */
+/** The code of a store for a fixed amount, or for any (`price` null); creates it at the first request. */
 export function shopCodeFor(store: number, price: number | null) {
   const known = row<ShopCode>('SELECT * FROM mall_shop_codes WHERE store = ? AND price IS ?', store, price);
   if (known) return known.code;

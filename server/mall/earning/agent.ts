@@ -67,7 +67,8 @@ table(
   },
 );
 
-// When two accounts are merged, the better record of each kind is kept. The digits in '102' are the values of `status`
+// When two accounts are merged, the better record of each kind is kept. The merge itself keeps the records of `into`:
+// those that are worse than the ones of `from` are deleted before. The digits in '102' are the values of `status`
 // from the best to the worst: accepted, applied, refused. The application for a larger region ('up') belongs to the
 // record as the agent of a region: both are kept from the same account.
 onAccountsMerged((from, into) => {
@@ -147,6 +148,7 @@ export const apply = (
   transaction(() => {
     const before = applicationOf(role, account);
     if (before?.status === APPLIED) throw new Refusal('申请正在审核，请耐心等待');
+    // The agent of a region can apply for a larger one ('up') again and again.
     if (before?.status === ACCEPTED && role !== 'up') throw new Refusal('您的申请已通过，无需再次申请');
     if (distributorOf(account)?.status !== shareStatus.distributor) throw new Refusal('成为分销商后才能申请');
     if (region && isTaken({ region, account })) throw new Refusal(REGION_TAKEN);

@@ -205,7 +205,8 @@ export const payCash = (id: number) =>
 
 /**
  * Refuses the cash-outs that the office hasn't approved yet, and has forms offer no earlier payee. Is called after a
- * new password: a thief who knew the old one may have asked for money to an account of their own.
+ * new password: a thief who knew the old one may have asked for money to an account of their own. Cash-outs to the
+ * user's balance in the mall, or to a tied account ('auto'), name no payee, and aren't refused here.
  *
  * With a `role`, only earnings in this role are concerned: those of a shop, after a new password of the shop. '%'
  * stands for all roles.

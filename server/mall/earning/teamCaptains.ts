@@ -35,6 +35,7 @@ function levelOf(account: number) {
      WHERE status = ${shareStatus.distributor}`,
     account,
   )!;
+  // The first level needs no distributors, so there always is one.
   return levels.findLast(({ condition }) => count >= condition)!;
 }
 
@@ -61,6 +62,7 @@ answerAll(bonusSetting, ({ user }) => ({
     // 1: users apply with their name and phone number.
     apply_type: 1,
     profit_content: `队员购买自营商品，您得实付金额${levels[0]!.rate}%起的分红`,
+    // The hint in the search for members of the team.
     form: { members: '请输入队员昵称搜索' },
   },
 }));

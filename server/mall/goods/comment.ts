@@ -63,20 +63,20 @@ export function commentOn(goodsList: GoodsWithStock[]) {
         .map((name) => categoryComments[name])
         .find(Boolean);
     if (!specific) continue;
-    const common = waysOf(goods).includes('express')
+    const commonPool = waysOf(goods).includes('express')
       ? [...commonComments, ...parcelComments]
       : commonComments;
     // Only ordinary goods with a fixed price get common comments: the first goods all of them, others up to three.
     const fitsCommonOnes = goods.type === 'goods' && !goods.negotiable;
-    const commonCount = goods.id === 1 ? common.length : goods.id % 4;
-    const general = Array.from(
+    const commonCount = goods.id === 1 ? commonPool.length : goods.id % 4;
+    const common = Array.from(
       { length: fitsCommonOnes ? commonCount : 0 },
-      (_, n) => common[(goods.id * 3 + n) % common.length]!,
+      (_, n) => commonPool[(goods.id * 3 + n) % commonPool.length]!,
     );
     const { attr, attr_groups, cover_pic } = goodsToPick(goods);
     const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];
 
-    [...specific, ...general].forEach((seed, n) => {
+    [...specific, ...common].forEach((seed, n) => {
       const { said, stars = 5, photos = 0, answer = null } = typeof seed === 'string' ? { said: seed } : seed;
       const { attr_list } = attr[(goods.id + n) % attr.length]!;
       // Goods without a choice have a single option, which is called "默认".

@@ -1,6 +1,6 @@
 /**
- * A made-up comment: what the buyer has said, the number of photos with it, and the shop's answer. A plain text has
- * five stars, and neither photos nor an answer.
+ * A made-up comment: what the buyer has said, the number of photos with it, and the shop's answer. Without `stars` it
+ * has five. A plain text is a comment with five stars, without photos and answer.
  */
 type SeedComment = string | { said: string; stars?: 1 | 2 | 3 | 4; photos?: number; answer?: string };
 
@@ -369,7 +369,7 @@ export const categoryComments: Record<string, SeedComment[]> = {
   ],
 };
 
-/** Further comments, which fit all goods. */
+/** Further comments, which fit all goods with a fixed price, but not services and codes. */
 export const commonComments: SeedComment[] = [
   '第二次买了，这次是替对门的阿姨带的。',
   { said: '和图片上一样，挑不出毛病。', photos: 1 },

@@ -38,6 +38,7 @@ answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =
     run('INSERT OR IGNORE INTO reminders VALUES (?, ?)', user.id, goods_id);
     // One job reminds all users of these goods.
     cancelJob('reminder', goods_id);
+    // If the sale begins even sooner than `REMINDER_LEAD_TIME`, the job runs at once.
     scheduleJob(goods.sellAt - REMINDER_LEAD_TIME - Date.now(), 'reminder', goods_id);
   }),
 );

@@ -48,6 +48,7 @@ table(
       const position = positionOf(place);
       insert('mall_stores', {
         address: addressAt(position),
+        // Can have an `address`, which replaces the one of the map.
         ...store,
         ...position,
         mch,

@@ -26,11 +26,11 @@ function refusalFor(order: OrderRow) {
   // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`).
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
   if (cancel_status || !status || isFinal || saleForbids(id, 'callOff')) return '该订单无法申请退款';
-  // These sales have a message of their own for buyers who are too late (`settled`).
+  // Sales with `isSettled` have a message of their own for buyers who are too late (`settled`).
   if (isSettled?.(orderShownToBuyer(order))) return saleOf(sign).settled!;
   const isPartlyDelivered = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
   if (isPartlyDelivered) return '已开始按期送出。收到的有问题，请联系在线客服';
-  // If the goods can be returned one by one, the note says so.
+  // `sentNote` only has a text if the goods can already be returned one by one.
   return sentNote(orderShownToBuyer(order)) ?? '商品已发货，请收货后申请售后';
 }
 
@@ -41,8 +41,8 @@ answer(
     transaction(() => {
       if (!causes.includes(request.cause)) throw new Refusal('请选择退款原因');
       const order = ownOrder(user, id);
-      // Only a buyer's request stores a `cause`. If there is one, the app repeats that request, because the answer was
-      // lost: this isn't refused.
+      // Only a buyer's request stores a `cause`. If the answer to it was lost, the app sends the request again: that
+      // isn't refused.
       const { cause: storedCause } = JSON.parse(order.cancel_data) as Partial<CancelRequest>;
       if (order.cancel_status && storedCause) return;
       if (!canCancelForRefund(orderShownToBuyer(order)) || saleForbids(id, 'callOff'))

@@ -24,7 +24,7 @@ const couponQuery = v.object({ form_data: recordOrJson(shopForm), is_cant_use_li
 type CouponQuery = v.InferOutput<typeof couponQuery>;
 /**
  * The user's coupons that lower the price of one shop's part of an order, the largest discount first; or all others,
- * with `is_cant_use_list`.
+ * with `is_cant_use_list`. `sign` is the sale whose rules apply, which can differ from the one in the query.
  */
 const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: CouponQuery, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };

@@ -75,13 +75,14 @@ export const lineForm = v.looseObject({
   form_data: maybe(list(v.unknown())),
 });
 
-/** One shop's part of an order form. Sales can add fields. */
+/** One shop's part of an order form. An id is 0 if nothing is chosen. Sales can add fields, and bookings a `date`. */
 export const shopForm = v.looseObject({
   mch_id: id(),
   goods_list: list(lineForm),
   send_type: maybe(oneOf(['', 'express', 'city', 'offline'])),
   store_id: id(),
   user_coupon_id: id(),
+  /** 1: the user's points lower the price. */
   use_integral: id(),
   address_id: id(),
   remark: text(200),
@@ -110,7 +111,7 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   const { price, stock } = booking;
   return {
     dayPrices: booking.date.data,
-    // The price of the days is already the one that this user pays.
+    // The price of the days is already the member price, if the user is a member.
     attr: { ...attr, price, price_member: price, stock },
     // On the day of departure the next guest can arrive.
     days: !form.is_alone && form.has_kuatian ? days.slice(0, -1) : days,
@@ -138,7 +139,8 @@ export function lineOf(
 ): Line {
   const cacheKey = JSON.stringify([goods.id, lineFields.sign, lineFields.own]);
   const findKind = () => picks.get(cacheKey)?.attr.find(({ id }) => id === kind);
-  // The cached goods may lack this kind: `goodsToPick` includes one that isn't for sale any more only by its id.
+  // The cached goods may lack this kind: `goodsToPick` leaves out kinds that aren't for sale any more, except the one
+  // whose id it is given.
   if (!findKind()) picks.set(cacheKey, goodsToPick(goods, user, { ...lineFields, entry, kind }));
   const [pick, attr] = [picks.get(cacheKey)!, findKind()];
   if (!attr) throw new Refusal('请先选规格');
@@ -155,12 +157,15 @@ function ownOf(sign: string, fields: unknown): SaleData {
   return output;
 }
 
-/** The lines of one shop's part of an order form (`entry`). `sale` is the sale whose checkout has sent the form. */
-export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
+/**
+ * The lines of one shop's part of an order form (`entry`). `checkoutSign` names the sale whose checkout has sent the
+ * form. A line from the cart can belong to another sale.
+ */
+export function linesFor(user: AccountRow, entry: ShopForm, checkoutSign: string) {
   const { mch_id, goods_list, date } = entry;
   const shop = shopOf(mch_id);
   // Opening hours don't matter in some sales, such as payments at the counter: for them the shop counts as open.
-  const ignoresOpeningHours = saleOf(sale).replaces?.includes('opening hours');
+  const ignoresOpeningHours = saleOf(checkoutSign).replaces?.includes('opening hours');
   const closed = whyClosed(ignoresOpeningHours ? { ...shop, is_open: 1 } : shop);
   if (closed) throw new Refusal([closed, shop.auto_open_text].filter(Boolean).join('。'));
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
@@ -170,7 +175,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     const goods = goodsOf(id);
     if (goods.mch !== mch_id) throw new Refusal('商品不存在', 404);
     // Only the ordinary checkout takes goods from the mall's cart. Some sales have a cart of their own.
-    const cart = sale ? 0 : cart_id;
+    const cart = checkoutSign ? 0 : cart_id;
     const cartLine = row<{ sign: string; own: string }>(
       'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
       cart,
@@ -180,7 +185,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     if (cart && !cartLine) throw new Refusal('购物车有变动，请查看购物车或订单');
     const saleFields = cartLine
       ? { sign: cartLine.sign, own: JSON.parse(cartLine.own) as SaleData }
-      : { sign: sale, own: ownOf(sale, entryLine) };
+      : { sign: checkoutSign, own: ownOf(checkoutSign, entryLine) };
     // Some sales decide the number of pieces themselves.
     const num = saleOf(saleFields.sign).num?.({ user, entry }) ?? entryLine.num;
     const line = lineOf(user, goods, goods_attr_id, {
@@ -244,8 +249,8 @@ export function whyNotLines(sold: Sold, piecesOf: (goods: number) => number) {
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
     if (!attr.stock) return '已售罄';
     if (pick.sell_time) return '该商品尚未开售';
-    // `whyCannotBuy` compares one number with the stock and with the user's limits. The limits count the pieces of all
-    // kinds, so it gets that number. The stock is only for this kind, so it is compared here.
+    // `whyCannotBuy` compares one number with the stock and with the user's limits. It gets the pieces of all kinds of
+    // the goods, as the limits count these. The stock is only for this kind, so it is compared here.
     const isInStock = num <= attr.stock;
     return whyCannotBuy(pick, { stock: isInStock ? Infinity : 0 }, piecesOf(goods.id));
   });
@@ -272,7 +277,7 @@ export interface Cost {
   cents: number;
   /** The points to be paid beside the money. */
   integral: number;
-  /** The chosen options, if they aren't a kind of the goods. */
+  /** The chosen options, if they aren't a kind of the goods, but come from a form of the sale. */
   options?: PreviewLine['attr_list'];
   /** The user's discounts: their `cents` are negative. */
   discounts: { name: string; cents: number }[];

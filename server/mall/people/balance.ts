@@ -48,6 +48,7 @@ answer(balanceIndex, ({ user }) => ({
   setting: balanceSetting,
   balance: centsText(mallMoney.balance(user.id)),
   recharge_page_custom: {
+    // 1: recharges bring chances in the game.
     is_lottery_open: 1,
     lottery_type: rechargeGame,
     lottery_icon_url: '/images/mall/games/pond.png',

@@ -174,7 +174,8 @@ export function endPreorder(
     notifyOfReturned(account, why, { cents, points: 0 }, PREORDERS_PAGE);
   } else {
     const notice = noticeHtml`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
-    notify(account, 'system', `${notice}<a href="${PREORDERS_PAGE}">查看详情</a>`, undefined, missedAt);
+    const noRelation = undefined; // only for notices that are requests
+    notify(account, 'system', `${notice}<a href="${PREORDERS_PAGE}">查看详情</a>`, noRelation, missedAt);
   }
 }
 
@@ -257,7 +258,7 @@ onJob(ROUND_END, (round) => {
 
 function endIfLate(order: PreorderRow) {
   if (!isLate(order)) return;
-  // An unpaid order for the rest would keep the pre-order open.
+  // An unpaid order for the rest would keep the pre-order open. Closing it clears the `order_id`.
   if (order.order_id) closeOrder(order.order_id);
   endPreorder(order);
 }

@@ -219,7 +219,7 @@ for (const [call, fromSql] of [
  */
 function stateOfShare(gift: GiftRow, { take, gone }: ShareRow): State {
   if (gone) return [5, '已退款'];
-  // 'direct_open': the first users to come get the shares, without a draw.
+  // 'direct_open': there is no draw, and whoever comes first gets a share.
   if (!take) return gift.type === 'direct_open' ? [1, '待领取'] : [6, '待开奖'];
   const [state, text] = stateOf(findTake(take)!, gift);
   return [state, state === 1 ? '待填写地址' : state === 7 ? '已收到' : text];
@@ -265,6 +265,7 @@ for (const call of [wonGift, joinedGift])
         ...taken,
         created_at: take.created_at,
         ...(order && { order: orderShownToBuyer(order) }),
+        // In lists, `goods_info` is a JSON text; here it has the ids of the options.
         detail: detail.map((line) => ({ ...line, goods_info: chosenOf(line) })),
       },
       template_message_captain: ['gift-parcel'],

@@ -120,6 +120,7 @@ function addCode(lottery: number, owner: number, friend: number) {
 export function addEntry(lottery: number, account: number, sharer = 0, paid = 0) {
   const entry = insert('lottery_entries', { lottery, account, paid });
   addCode(lottery, account, account);
+  // `sharer` is 0 without a link, and a link can name an unknown account.
   if (sharer !== account && row('SELECT 1 FROM accounts WHERE id = ?', sharer))
     addCode(lottery, sharer, account);
   return entry;
@@ -225,7 +226,8 @@ export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
 
 /**
  * Enters simulated neighbours in a draw of a series, other ones in each draw. They are the accounts without a phone
- * number. Some come by the demo resident's link.
+ * number. In a series with `friends`, the demo resident takes part, too, and that number of neighbours come by the
+ * resident's link.
  */
 export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days' | 'place'>) {
   const { neighbours, friends = 0 } = seriesOf({ days });
@@ -243,7 +245,10 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
   );
 }
 
-/** Whether an account is a simulated neighbour: they can't log in, and never order what they win. */
+/**
+ * Whether an account is a simulated neighbour: they can't log in, and never order what they win. Users who log in by
+ * WeChat or Alipay (`outsideAccountOf`) may have no phone number, either.
+ */
 const isSimulated = (id: number) =>
   !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideAccountOf({ id });
 

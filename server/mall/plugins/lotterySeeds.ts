@@ -26,9 +26,9 @@ import { DAY } from '@/resources/base/time';
 /** Demo data: creates past draws, in some of which the demo resident has won, and begins the current ones. */
 
 /**
- * Creates the draw of the day `daysAgo` days ago, which the demo resident has won or lost. There are two prizes: to
- * win, the resident and one neighbour are the only participants while the winners are drawn. To lose, the resident
- * enters after the winners were drawn.
+ * Creates the draw of the day `daysAgo` days ago, which the demo resident has won or lost; answers its id. There are
+ * two prizes: to win, the resident and one neighbour are the only participants while the winners are drawn. To lose,
+ * the resident enters after the winners were drawn.
  */
 function addPastDraw(daysAgo: number, wins: boolean) {
   const resident = accountByPhone(demo.resident)!.id;
@@ -56,11 +56,12 @@ function addPastDraw(daysAgo: number, wins: boolean) {
     addEntry(id, resident);
     addEntry(id, neighbour());
     withoutNotices(() => drawWinners(id));
+    neighboursEnter({ id, days: 1, place });
+  } else {
+    neighboursEnter({ id, days: 1, place });
+    withoutNotices(() => drawWinners(id));
+    addEntry(id, resident);
   }
-  neighboursEnter({ id, days: 1, place });
-  if (wins) return id;
-  withoutNotices(() => drawWinners(id));
-  addEntry(id, resident);
   return id;
 }
 /** The id of the other winner. */

@@ -72,6 +72,7 @@ join({
       goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
       goodsFields: ({ id }) => ({ sales: rounds.soldIn(round, id) }),
+      // Here `date_time` is in seconds; in `hours` below it is a text.
       times: { open_date: dateText(new Date()), open_time: round.turn, date_time: round.end / 1000 },
     };
   },
@@ -97,6 +98,7 @@ answerAll(hours, () => {
 
 const hour = whole('请选择场次', 0, HOURS - 1);
 answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
+  // `coming` has the next 24 rounds, so each hour of the day once.
   const round = rounds.coming().find(({ turn }) => turn === asked.open_time)!;
   const { list, pagination } = rounds.goodsOf(round, asked);
   // `own` names the hour: prices and stock are those of that hour.
@@ -134,6 +136,7 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
 /** The values of `miaosha_status`. */
 const codes = { over: 0, runs: 1, coming: 2 } as const;
 answerAll(hourGoodsDetail, v.object({ id: id(), is_activity: unread }), ({ asked, user }) => {
+  // The sale of these goods starts or ends in `seconds`.
   const { detail, state, seconds } = rounds.pageOf(asked.id, user);
   return { detail, miaosha_status: codes[state], miaosha_time: seconds };
 });

@@ -19,7 +19,7 @@ import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { splitByCost } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
-import { whyCannotBuy as whyNotGoods, type MallGoods } from '@/resources/mall/goods/goods';
+import { whyCannotBuy, type MallGoods } from '@/resources/mall/goods/goods';
 import {
   addToPicks,
   deletePicks,
@@ -257,6 +257,9 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
   };
 });
 
+/** For `whyCannotBuy`: in a cart, the number of pieces may be below the goods' minimum. */
+const FOR_CART = true;
+
 /** The goods and the kind of a cart line, as its owner can buy them now. */
 function kindIn(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr'>) {
   const goods = goodsToPick(goodsOf(line.goods), user, { sign, kind: line.attr });
@@ -273,8 +276,12 @@ answerAll(pickCart, ({ user }) => {
     const { id, goods: goods_id, attr: attr_id, num, activity: pick_activity_id } = line;
     const { goods, kind } = kindIn(user!, line);
     const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
-    const forCart = true;
-    const reason = kind.stock ? whyNotGoods(goods, kind, 1, forCart) : kind.gone ? '该规格已下架' : '已售罄';
+    // A kind that the shop has deleted (`gone`) has no stock, either.
+    const reason = kind.stock
+      ? whyCannotBuy(goods, kind, 1, FOR_CART)
+      : kind.gone
+        ? '该规格已下架'
+        : '已售罄';
     return {
       id,
       goods_id,
@@ -302,8 +309,7 @@ answerAll(pickCart, ({ user }) => {
 /** Refuses more pieces of a kind than this user can buy. */
 function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'num'>) {
   const { goods, kind } = kindIn(user, line);
-  const forCart = true;
-  const reason = whyNotGoods(goods, kind, line.num, forCart);
+  const reason = whyCannotBuy(goods, kind, line.num, FOR_CART);
   if (reason) throw new Refusal(`${goods.name}：${reason}`);
 }
 

@@ -149,6 +149,7 @@ function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
 export function deliveryFieldsOf(order: OrderRow): OrderFields {
   const { weekly_buy } = planOf(order).extra;
   const deliveries = deliveriesOf(order.id);
+  // The last delivery that was sent, or the first one if none was.
   const latest = deliveries.findLast(({ is_send }) => is_send) ?? deliveries[0]!;
   const isPartlySent =
     latest.is_send && !order.is_send && !order.cancel_status && order.send_type !== 'offline';
@@ -228,7 +229,8 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
       is_sale: order.is_sale,
       // 2: closed.
       new_status: isOrderClosed(order) ? 2 : 0,
-      // 1: the order isn't paid, or the shop has to answer a request to cancel it (`cancel_status` 2).
+      // 1: the order isn't paid, or the shop has to answer a request to cancel it (`cancel_status` 2). The column
+      // `waits` of an order means something else.
       waits: Number(!order.status || order.cancel_status === 2) as 0 | 1,
       is_confirm: order.is_confirm,
     },
@@ -262,7 +264,7 @@ function postpone(order: OrderRow, delivery: DeliveryRow, is_delay: 1 | 4) {
 
 /**
  * Postpones a period (`delay`), or undoes that (`cancel`). Buyers can postpone until the day before, the shop until the
- * period is sent. A repeated request changes nothing.
+ * period is sent. Both can undo it until the day before. A repeated request changes nothing.
  */
 export const delay = (id: number, number: number, operate: 'delay' | 'cancel', byShop = false) =>
   transaction(() => {

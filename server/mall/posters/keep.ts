@@ -34,6 +34,7 @@ export async function posterOf(root: string, drawing: PosterDrawing): Promise<Po
   const file = join(folder, `${name}.png`);
   if (!existsSync(file))
     await inTurn(async () => {
+      // Another request may have drawn it while this one waited.
       if (existsSync(file)) return;
       // This module loads all fonts, so it is only imported when a poster is drawn.
       const { drawPoster } = await import('./draw');

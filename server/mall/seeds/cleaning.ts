@@ -20,7 +20,7 @@ export const cleaning: Shelf = {
       subtitle: '一按就是一朵云',
       pictures: ['handwash', 'handwash-bubbles'],
       price: 19.9,
-      original: 29.9,
+      original: 29.9, // the price shown struck through
       sold: 873,
       unit: '瓶',
       detail: `按出来就是泡沫，不用搓半天。气味是很淡的桃子，洗完手指不涩。

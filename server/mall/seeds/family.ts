@@ -8,6 +8,7 @@ export const family: Shelf = {
       subtitle: '肚子软，耳朵耐揪',
       pictures: ['bear', 'bear-bed'],
       price: 79,
+      // The price shown struck through.
       original: 119,
       sold: 574,
       unit: '只',

@@ -213,7 +213,10 @@ export const giftCardSeeds: GiftCardSeed[] = [
   },
 ];
 
-/** Gift cards that the demo resident bought `days` days ago, and who has redeemed them; 'own' is the resident. */
+/**
+ * Gift cards that the demo resident bought `days` days ago. `redeemed` is the user who has redeemed the card, 'own' for
+ * the resident; missing if nobody has.
+ */
 export const boughtCards: { name: string; days: number; redeemed?: 'own' | 'neighbour' }[] = [
   { name: '甜甜下午茶', days: 1 },
   { name: '街坊早餐', days: 9, redeemed: 'own' },
