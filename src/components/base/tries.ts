@@ -6,13 +6,13 @@ import { MINUTE } from '@/resources/base/time';
 
 // Stores each attempt to pay on the phone, so that the app can tell the user its result even after a restart.
 
-/** The amount that is paid, and what it is for. */
+/** The amount that is paid, and what it is for. The "seller" is the server that takes the money. */
 export interface Bill {
   /** In yuan. */
   sum: number | string;
   /** The page that shows the result. */
   result: PageToOpen;
-  /** The seller's id of the payment, if there is one. */
+  /** The seller's id of the payment. If there is none, an attempt has its own `key` here. */
   id?: number | string;
   /** The ids of the paid orders, if they are known. */
   orders?: number[];

@@ -63,6 +63,7 @@ export function useLocatedMap(take: TakeCommunity) {
  */
 export function useCommunityChoice(input: () => unknown) {
   const { userLocal } = store;
+  // Loads the communities nearby: the nearest becomes the user's own, unless they have chosen one before.
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
   keepDraft({ community: chosen });

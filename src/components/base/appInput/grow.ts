@@ -5,7 +5,7 @@ const growsByItself = CSS.supports('field-sizing', 'content');
 function grow(field: HTMLElement) {
   if (growsByItself) return;
   field.style.height = 'auto';
-  // Keeps the height in a closed popup, where `scrollHeight` is 0.
+  // In a closed popup `scrollHeight` is 0: the height stays "auto".
   if (field.scrollHeight) field.style.height = `${field.scrollHeight}px`;
 }
 

@@ -6,7 +6,10 @@ const allowedTags = `p div span br hr h1 h2 h3 h4 h5 h6 b strong i em u s del in
   table caption colgroup col thead tbody tfoot tr th td`;
 const allowedAttributes = `href src alt title poster loop muted style color size align valign width height colspan rowspan start`;
 
-/** The style properties that a text may set: none that moves content out of its place, or loads a file. */
+/**
+ * The style properties that a text may set. Others could put content over the rest of the page (`position`), or load a
+ * file.
+ */
 const allowedStyles =
   /^((background-)?color|(font|text|margin|padding|border)-.*|line-height|letter-spacing|white-space(-collapse)?|vertical-align|(max-)?width)$/;
 
@@ -32,7 +35,7 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   element.setAttribute('preload', 'metadata');
 });
 
-/** Removes everything from a server's rich text except for text, pictures, audio and video. */
+/** Removes everything from a server's rich text except for formatted text, links, pictures, audio and video. */
 export const clean = (html: string) =>
   purifier.sanitize(html, {
     ALLOWED_TAGS: allowedTags.split(/\s+/),

@@ -26,6 +26,7 @@ export const pagesWithBar = new WeakSet<Page>();
  * record, as `entrance`.
  */
 export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undefined {
+  // Tabs and kept pages that are hidden have the depth Infinity: the filter leaves them out.
   const pagesDownwards = stack.pages
     .filter(({ depth }) => depth <= stack.top!.depth)
     .sort((one, other) => other.depth - one.depth);
@@ -44,6 +45,7 @@ export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undef
 export function enterStore(page: Page, mch_id: number | string, url = STORE_PAGE, stays = false) {
   const entrance = entranceOf(mch_id);
   if (stays && !entrance) return openPage(url, { mch_id });
+  // Undefined if the user enters the store only now: then the new page replaces only `page`.
   const pagesInStore = entrance && page.depth - entrance.depth + 1;
   return replacePage(page, url, { mch_id }, {}, pagesInStore);
 }

@@ -25,7 +25,7 @@ export interface ByPost extends Pick<
 export interface InTown {
   /** One of `townWays`. */
   way: 1 | 2;
-  /** The chosen rider: "(2)钱师傅" */
+  /** The id and name of the chosen rider: "(2)钱师傅" */
   man: string;
   /** The chosen delivery service, in the same form. */
   city_service: string;
@@ -33,7 +33,7 @@ export interface InTown {
   price?: DeliveryPrice;
 }
 
-/** Converts the form into the fields that the server gets. */
+/** Converts the form into the fields that the server gets; there `way` is called `is_express`. */
 export function parcelFrom({ way: is_express, waybill, ...post }: ByPost) {
   const express_no = post.express_no.trim();
   // The id of the waybill, or 0 if the office has typed another number.

@@ -4,8 +4,9 @@ import { parseRoute } from '@/core/routes';
 type ParsedAddress = ReturnType<typeof parseRoute>;
 
 /**
- * The index of the entry in a store's tab bar that leads to the open page, or -1. If several entries lead to its route,
- * the one with the most matching parameters counts. `urls` are the addresses of the entries.
+ * The index of the entry in a store's tab bar that leads to the open page, or -1 if none does. Such an entry has the
+ * page's route, and each of its parameters has the same value on the page. Of several such entries, the one with the
+ * most parameters counts. `urls` are the addresses of the entries.
  */
 export function currentEntry(urls: string[], { route, query }: ParsedAddress) {
   // The number of matching parameters, or -1 for an entry that leads to another page.

@@ -22,9 +22,11 @@ const street = new RegExp(`^(?:(?!${estateEndings})\\D)*(?:路|街|(?<!街)道) 
 /** An estate at the start of a text. */
 const estate = new RegExp(
   [
+    // "滨江花园"
     `^[^\\da-z]*?${estateEndings}`,
+    // A short ending, with the door after it: "翠竹苑" in "翠竹苑3号楼".
     `^[^\\da-z${shortEndings}]*[${shortEndings}](?=[ ,，、]*(?:[${digits}]|[东南西北][区${digits}]))`,
-    // Without 园, 城 and 府, which are also part of street names: 皇城北里.
+    // The same before a direction, as in 翠竹苑北楼. Without 园, 城 and 府, which are also part of street names: 皇城北里.
     `^[^\\da-z${shortEndings}]*[苑庭轩湾](?=[ ,，、]*[东南西北])`,
   ].join('|'),
   'i',
@@ -49,7 +51,10 @@ export function splitDetail(detail: string) {
   return isClear ? { place, door } : { place: detail, door: detail };
 }
 
-/** Whether a place in a text is the one chosen on the map (`location`): by its street, its estate, or both. */
+/**
+ * Whether a place in a text is the one chosen on the map (`location`). Street and estate have to be the same; one that
+ * the text lacks doesn't count.
+ */
 export function isSamePlace(place: string, location: string) {
   // Leave out a district at the start, such as 滨江街道: the other text may lack it.
   const [textPlace, mapPlace] = [place, location].map((text) =>

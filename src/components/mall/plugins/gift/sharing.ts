@@ -22,6 +22,7 @@ export function giftSharing({ gift_id, turn_no, bless_word, ...contents }: GiftT
   const params = { gift_id, ...(turn_no && { turn_no }) };
   return {
     title: '送给朋友',
+    // The call that answers the poster with the gift's QR code.
     url: mallAddress(giftPoster, params),
     shared: {
       title: bless_word,
