@@ -109,7 +109,7 @@ export const newActivity = () => ({
   endTime: '',
   /** The day for signing up. */
   time: '',
-  /** The pictures, one in each field; `imgs` repeats the first of them. */
+  /** The pictures, one in each field; `imgs` only repeats the first picture. */
   imga: '',
   imgb: '',
   imgc: '',

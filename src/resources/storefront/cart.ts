@@ -21,7 +21,7 @@ export interface CartLine {
 export interface CartGroup {
   /** The id of the shop's owner; -1 for the shop next door, which sells here beside the estate's own shop. */
   id: number;
-  /** The shop's id. */
+  /** The shop's id, in spite of the field's name. */
   name: number;
   shopName?: string;
   goods: CartLine[];
@@ -34,6 +34,7 @@ export const pictureOf = (img: string) => readValue<{ img0?: string }>(img)?.img
 export const specifyText = (properties: string) =>
   (readValue<Property[]>(properties) ?? []).map(({ name, value }) => `${name}：${value} `).join('');
 
+/** The user's cart; an empty one may be null. */
 export const cart = own<void, CartGroup[] | null>('/car/getCar');
 export const addToCart = own<{ skuId: number; goodsNum: number }>('/car/addCar', {
   once: true,

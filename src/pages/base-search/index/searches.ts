@@ -51,7 +51,7 @@ export const searches: Record<string, Search> = {
     helpfulPage: { label: '查垃圾怎么分', page: 'pages/garbage/index/index' },
     find: async (text) => pageList.filter(({ title }) => title.includes(text)),
   },
-  // Goods of the older points shop: the first four whose names match.
+  // Goods of the older points shop: the first four whose names match. An empty `shoptype` doesn't filter.
   2: {
     placeText: '搜索商品名称',
     find: async (shopname) => {

@@ -29,7 +29,10 @@ export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('communit
   method: 'GET',
 });
 
-/** Whether the captain can hand over the order: it is valid, and the goods are at the pickup point. */
+/**
+ * Whether the captain can hand over the order: it is valid, not received yet, and neither cancelled nor waiting for a
+ * cancellation, and the goods are at the pickup point.
+ */
 export function isReadyForPickup({ status, is_confirm, cancel_status, plugin_data }: MallOrder) {
   // Some servers don't tell whether the goods have arrived, and check it when the captain hands them over.
   const haveGoodsArrived = plugin_data.community?.is_arrived ?? true;
@@ -38,7 +41,7 @@ export function isReadyForPickup({ status, is_confirm, cancel_status, plugin_dat
 
 /**
  * The orders that a buyer can pick up from the captain (`status` 3, as in `groupStates`). `keyword` is the buyer's
- * phone number.
+ * phone number. A page with fewer than `pageSize` orders is the last one.
  */
 export const ordersToPickUp = mall<
   { status: 3; keyword: string; page: number; size?: number },

@@ -15,7 +15,7 @@ export interface DistributorLevel {
   rule: string;
   condition_list: LevelCondition[];
 }
-/** The user's level, and the higher ones. */
+/** The name of the user's level, and all higher levels. */
 export const distributorLevels = mall<void, { level_name?: string; list: DistributorLevel[] }>(
   'share.level',
   {
@@ -31,7 +31,7 @@ export interface LevelUp {
   /** The condition that was met, or what is still missing. */
   condition_text: string;
 }
-/** Raises the user to the highest level whose conditions are met. */
+/** Raises the user to the highest level of which they meet a condition, even if that skips other levels. */
 export const levelUp = mall<void, LevelUp>('share.level_up', { method: 'GET', once: true });
 
 /** The picture and the unit of each condition. */

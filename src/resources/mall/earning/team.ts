@@ -100,8 +100,8 @@ export function teamLevel(level: number, words?: Partial<ShareWording['words']>)
 }
 
 /**
- * The tabs of the team's levels, with the number of users: "一级分销(12)". Levels without users have no tab, and neither
- * has the third level if the second has no users. Until the numbers are known, there is only the first level.
+ * The tabs of the team's levels, with the number of users: "一级分销(12)". The first level always has a tab, even before
+ * the numbers are known. The second level has one if it has users, and the third if both of them have users.
  */
 export function teamTabs(teamCounts?: TeamCounts, words?: Partial<ShareWording['words']>) {
   const { first_count, second_count = 0, third_count = 0 } = teamCounts ?? {};

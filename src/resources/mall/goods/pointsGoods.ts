@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { MallGoods, MallPage } from './goods';
 
-/** Goods of the mall's points shop: they cost points, and some money. */
+/** Goods of the mall's points shop. All of them cost points (`integral_num`), and some also cost money (`price`). */
 export interface PointsGoods extends MallGoods {
   goods_stock: number;
   integralMallGoods: { integral_num: number };

@@ -3,7 +3,7 @@ import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
 import { isMemberPrice, priceRange, priceOf, priceWithCard } from './goods';
 import { saleEntry, type Marked } from '../sale';
 
-/** "5" for "5.00", for points, deposits and rates. */
+/** "5" for "5.00", and "5.5" for "5.50": for points, deposits and rates. */
 export const withoutCents = (yuan: string | number) => String(Number(yuan));
 
 /** A price with its currency: "¥25.90". A text in place of a price stays as it is. */
@@ -46,6 +46,7 @@ export function chosenPriceText(goods: GoodsToPick, attr?: GoodsAttr) {
   // The sale has a currency of its own: the price is that of the variant, or of the cheapest one.
   if (priceInSaleOf?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return yuanText(priceOf(goods, attr));
+  // The range for members, if this user is one; `priceWithCard` also takes off the discount of the paid card.
   const [lowest, highest] = priceRange(goods, isMemberPrice(goods));
   // The sale shows the lowest price with a text after it, such as "/期起".
   if (priceFrom) return `${yuanText(priceWithCard(goods, lowest))}${priceFrom}`;

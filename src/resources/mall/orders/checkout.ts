@@ -50,7 +50,7 @@ export type SendType = keyof typeof sendTypes;
 /** The goods that are ordered from one shop, with the user's choices for them. */
 export interface OrderShopForm extends SubmitMchEntry {
   goods_list: (SubmitGoodsItem & { cart_id: number })[];
-  /** Missing until the user has chosen: then the server picks one, and the preview tells it. */
+  /** Missing until the user has chosen one: meanwhile the server picks it, and the preview tells which. */
   send_type?: SendType;
   /** 0 for the first store. */
   store_id: number;
@@ -312,7 +312,7 @@ export interface UsableCoupon {
   end_time: string;
   /** The member level that is needed to use it; empty for none. */
   level_name: string;
-  /** `appoint_type` 3: for the whole mall, 5: a gift card, others: for certain goods. */
+  /** `appoint_type` 1 and 2: for certain goods, 3: for the whole mall, 4: for payments in a shop, 5: for gift cards. */
   coupon_data: { name: string; appoint_type: number };
 }
 
@@ -332,7 +332,7 @@ export interface PaymentTold {
 
 interface CouponsAsked {
   form_data: OrderShopForm;
-  /** 1: only coupons that can't be used for this order. */
+  /** 0: the coupons that can be used for this order, 1: those that can't. */
   is_cant_use_list: 0 | 1;
   /** From `couponSign`. */
   sign: string;
@@ -344,7 +344,8 @@ export const couponSign = (sale = '') =>
 
 /**
  * The calls of the checkout page. Those of a sale begin with its name ("SALE.order_preview"), unless its entry names
- * others. `name` may come from a link, so only plain names are accepted.
+ * others; `like` names the type of the answer, which all sales share. `name` may come from a link, so only plain names
+ * are accepted.
  */
 export function callsOf(name = '') {
   const sale = /^\w*$/.test(name) ? name : '';
@@ -381,7 +382,10 @@ interface StoresAsked {
 /** The stores where goods can be picked up, nearest first; the user's position is in wgs84. */
 export const pickupStores = mall<StoresAsked, { list: StoreRecord[] }>('order.store_list', { method: 'GET' });
 
-/** The area in which riders deliver, and a phone number for questions about it. */
+/**
+ * The area in which riders deliver, by its corners (`range`), the position of the mall (`address`), and a phone number
+ * for questions (`contact_way`).
+ */
 export interface DeliveryConfig {
   range: { lat: number; lng: number }[];
   address: { latitude: number; longitude: number };
@@ -407,7 +411,7 @@ export interface PayResult {
     name: string;
     min_price: Yuan;
     discount_limit: string;
-    /** 4: for payments in a shop. */
+    /** The same codes as in `UsableCoupon`; 4: for payments in a shop. */
     appoint_type: number;
   }[];
   card_list: { pic_url: string; name: string }[];

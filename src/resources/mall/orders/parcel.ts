@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { MallOrder } from './order';
 
-/** The courier companies; the mall uses the first one. */
+/** The courier companies. The mall sends goods with the first one; buyers choose any of them to send goods back. */
 export const courierCompanies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
 
 /** A tracking event of a parcel. */
@@ -52,7 +52,7 @@ export interface RiderTrack {
   goods_pic: string;
   goods_name: string;
   goods_num: number;
-  /** 302: delivered. */
+  /** 301: the rider is on the way, 302: delivered. */
   status: number;
   status_text: string;
   /** The expected time of arrival; may be empty. */
@@ -66,6 +66,6 @@ export const riderTrack = mall<{ express_id: number | string }, { express_data: 
   { gone: { express_data: '该包裹没有骑手位置' } },
 );
 
-/** Whether an order is neither delivered nor picked up. */
+/** Whether an order has nothing to deliver or pick up: it has neither an address nor a store. */
 export const isWithoutDelivery = ({ address, store }: Pick<MallOrder, 'address' | 'store'>) =>
   !address && !store?.name;

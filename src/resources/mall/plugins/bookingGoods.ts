@@ -4,7 +4,7 @@ import type { StoreRecord } from '../goods/store';
 
 /** A service that can be booked. */
 export interface BookedGoods extends GoodsDetail {
-  /** The stores that offer it, nearest first. */
+  /** The stores that offer the service, nearest first. */
   store: StoreRecord[];
 }
 
@@ -17,11 +17,14 @@ export const bookingList = mall<{ cat_id: number; page: number; size?: number },
   'book.list',
   { method: 'GET' },
 );
-/** Loads a service with its stores. The phone's position, in wgs84, is for their distances. */
+/**
+ * Loads a service with its stores. In spite of its name, `list` is a single record. The phone's position, in wgs84, is
+ * for the distances of the stores.
+ */
 export const bookingDetail = mall<
   { goods_id: number | string; longitude: number | string; latitude: number | string },
   { list: BookedGoods }
 >('book.detail', { gone: { list: '商品不存在' }, method: 'GET' });
 
-/** The QR code that a store's clerk scans to redeem the booking. */
+/** The QR code that a store's clerk scans to redeem a booking; `id` is the order's id. */
 export const bookingCode = mall<{ id: number }, { file_path: string }>('book.clerk_code', { method: 'GET' });

@@ -36,7 +36,7 @@ export const pintuan: SaleEntry = {
     poster_config: 'pt.poster_config',
     poster_generate: 'pt.poster_generate',
   },
-  // The sale's own posters invite to a group that a user has started, so its goods have the mall's usual ones.
+  // Goods have the mall's usual posters: the sale's own posters invite friends to a group that a user has started.
   postersAsUsual: true,
   orders: {
     // A paid order waits for its group.

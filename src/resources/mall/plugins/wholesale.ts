@@ -22,12 +22,13 @@ export const stepAt = ({ wholesale_rules }: Wholesale, num: number) =>
   wholesale_rules.findLast((step) => step.num <= num);
 
 /**
- * The price of `num` pieces in cents, if `all` pieces are ordered together. `cents` is their price without a discount.
- * The result is rounded once, for all pieces.
+ * The price of `num` pieces of a variant in cents, if `all` pieces of the goods are ordered together. `cents` is the
+ * price of the `num` pieces without a discount. The result is rounded once, and not for each piece.
  */
 export function costInQuantity(terms: Wholesale, cents: number, num: number, all = num) {
   // Calculated without fractions: a discount has at most two decimals.
   const hundredths = Math.round((stepAt(terms, all)?.discount ?? 0) * 100);
+  // The quantity reaches no step, or its step has no discount.
   if (!hundredths) return cents;
   // Hundredths of a yuan are cents; hundredths of a tenth are thousandths of the price.
   const isInYuan = Boolean(terms.type);

@@ -19,7 +19,7 @@ export const wholesaleDetail = mall<{ id: number | string }, { detail: Wholesale
 
 /**
  * Adds several variants of some goods to the mall's cart: either all of them, or none. `number` is the number of pieces
- * of a variant.
+ * of a variant. The app sends the whole record of each variant, of which the local server only reads the `id`.
  */
 export const addToWholesaleCart = mall<
   { attr: (Pick<GoodsAttr, 'id'> & Partial<GoodsAttr> & { number: number })[] },
