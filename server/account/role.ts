@@ -83,7 +83,7 @@ export function assignRole(
 }
 
 /** The fields that all forms for a certification have; `identity` is the ID-card number. */
-const person = {
+const personFields = {
   userName: text(20, '请输入姓名'),
   identity: v.pipe(text(18), v.toUpperCase(), v.check(idNumberReg, '请输入正确的身份证号')),
   phone: phoneNumber(),
@@ -91,7 +91,10 @@ const person = {
 };
 type Application = { userName: string; identity: string; phone: string; code: string };
 
-/** Certifies a user for a role. The simulated back office accepts every application. */
+/**
+ * Certifies a user for a role at once: the simulated back office accepts every application. Only the notice comes after
+ * the time that an office would take.
+ */
 function certify(user: AccountRow, asked: Application, role: Role, place?: Home | { street: string }) {
   const { userName: name, identity: idNumber, phone, code } = asked;
   checkCode(phone, code);
@@ -117,7 +120,7 @@ const unitOrRoom = v.pipe(
 );
 
 const residentForm = v.object({
-  ...person,
+  ...personFields,
   /** The wanted role, one of `roles`. */
   status: id(),
   housingName: text(),
@@ -138,7 +141,11 @@ answer(certifyResident, residentForm, ({ asked, user }) => {
   certify(user, asked, role, { housingId: community.id, element: asked.element, number: asked.room });
 });
 
-const workerForm = v.object({ ...person, street: oneOf(partsOfTown, '请选择负责区域'), status: unread });
+const workerForm = v.object({
+  ...personFields,
+  street: oneOf(partsOfTown, '请选择负责区域'),
+  status: unread,
+});
 answer(certifyRepairman, workerForm, ({ asked, user }) =>
   certify(user, asked, roles.repairman, { street: asked.street }),
 );

@@ -117,8 +117,8 @@ export function memberPricesOf(user?: AccountRow) {
 /** The fields of a user's record that tell their member level. */
 export function identityOf(user: AccountRow) {
   const member_level = levelOf(user);
-  const level = memberLevels.find(({ level }) => level === member_level);
-  return { member_level, level_name: level?.name ?? '普通会员', member_pic_url: level?.pic_url ?? '' };
+  const record = memberLevels.find(({ level }) => level === member_level);
+  return { member_level, level_name: record?.name ?? '普通会员', member_pic_url: record?.pic_url ?? '' };
 }
 
 /** A name as other users see it: "林**" */

@@ -43,6 +43,7 @@ const groups = {
   help: '帮助',
 };
 
+/** An entry as a plugin adds it; `MenuEntry` is what the app gets. */
 interface MenuItem extends Entry {
   group: keyof typeof groups;
 }
@@ -120,7 +121,8 @@ const mergeAll = <T extends object>(all: (T | undefined)[]) => Object.assign({},
 
 /**
  * The fields that plugins add to the page of some goods. On an ordinary page (`sign` is empty) all plugins add theirs,
- * if the goods can be bought. On the page of a sale, sales add nothing, as their other prices don't apply there.
+ * if the goods can be bought. On the page of a sale only plugins that aren't sales do: the prices of other sales don't
+ * apply there.
  */
 export function goodsPageFields(goods: GoodsWithStock, sign: string): SharedGoodsFields {
   const applying = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));

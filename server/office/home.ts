@@ -46,7 +46,7 @@ function figuresOf(mch: number, days: number): OfficeFigures {
     `SELECT coalesce(sum(total), 0) AS cents, count(*) AS orders FROM ${SOLD_ORDERS_SQL}`,
     ...officeAndDay,
   )!;
-  // `gone`: the pieces that went back without a refund request.
+  // Leaves out the pieces that were refunded without a request (`gone`). Those refunded by a request still count.
   const { pieces } = row<{ pieces: number }>(
     `SELECT coalesce(sum(num - gone), 0) AS pieces FROM mall_order_lines
      WHERE order_id IN (SELECT id FROM ${SOLD_ORDERS_SQL})`,
@@ -72,6 +72,7 @@ function home({ user: { mch }, root }: RequestContext<Officer>) {
     ...figuresOf(mch, 1),
     name,
     cover_url: face.cover_url,
+    // 1: open. 2: closed by the shop itself, or outside of its opening hours.
     is_open,
     // "0": the mall has closed the shop.
     status: shut ? ('0' as const) : ('1' as const),
@@ -85,6 +86,7 @@ function home({ user: { mch }, root }: RequestContext<Officer>) {
   return { detail: { ...detail, waiting: mch ? {} : waitingNow() } };
 }
 answerAdmin(officeHome.mall, home);
+// Unlike `answerShop`, this also answers the owner of a shop that the mall has closed.
 answerOwner(officeHome.shop, home);
 
 /** Lets the shop get one more text message about a new order: the merchant has just agreed to it in the app. */

@@ -13,7 +13,7 @@ import {
   isAwaitingExchange,
   maxRefundOf,
   payRefund,
-  receiveReturn as receive,
+  receiveReturn as noteReturn,
   refuseRefund,
   shownRefund,
 } from '../mall/orders/refund';
@@ -51,8 +51,8 @@ function stateOf(refund: RefundRow) {
   // Closed by the office, which has to give a reason, or withdrawn by the buyer, who doesn't.
   if (status === CLOSED) return merchant_remark ? '已取消' : '买家已撤销';
   if (is_refund) return '已退款';
+  // `is_confirm`: the shop has the returned goods. In an exchange it has also sent or handed over the replacement.
   if (type === EXCHANGE && is_confirm) return '已换货';
-  // `is_confirm`: the shop has the returned goods.
   if (type === REFUND_ONLY || is_confirm) return '待退款';
   if (isAwaitingExchange(refund)) return '待发货';
   return is_send ? '待收货' : '待买家寄回';
@@ -60,6 +60,7 @@ function stateOf(refund: RefundRow) {
 
 /**
  * Who has to act next. After the approval it is the buyer until the goods are sent back (`is_send`), then the seller.
+ * If no goods have to be sent back, `is_send` is 1 from the approval on.
  */
 function nextActorOf({ status, ended, is_send }: RefundRow) {
   if (ended) return '已结束';
@@ -264,6 +265,6 @@ answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user 
   const isByPost = orderFor(user, order_id).send_type === 'express';
   // Sending the replacement also confirms that the returned parcel has arrived.
   if (type === EXCHANGE && isByPost && is_send) throw new Refusal('请发出换货商品');
-  refuseUnlessDone(type === EXCHANGE && !isByPost ? exchangePiece(id) : receive(id));
+  refuseUnlessDone(type === EXCHANGE && !isByPost ? exchangePiece(id) : noteReturn(id));
   return '已确认收货';
 });

@@ -34,7 +34,8 @@ binServer.get(
 
     /**
      * Simulates a drop: the bin first reports the kind of waste (`type`, an index of `binKinds`). Then it counts the
-     * drop and sends its photo, even if the app has disconnected meanwhile.
+     * drop and sends its photo, even if the app has disconnected meanwhile. `object` is a text in the first report, and
+     * the photo's address in the last.
      */
     function drop(bin: string, account: number, type: number, send: (reply: BinReply) => void) {
       clearTimeout(nextStep);

@@ -279,7 +279,10 @@ answerAll(storefrontGoods, filter, ({ asked }) => {
   return { list: found.map((goods) => shownGoods(goods)), lastPage };
 });
 
-/** Records that a user has viewed the goods. On each day the same goods count once, at the time of the latest view. */
+/**
+ * Records that a user has viewed the goods. On each day the same goods count once, at the time of the latest view:
+ * REPLACE moves their row to the end, and lists have the last row first.
+ */
 export const addFootprint = (account: number, goods: number, day = dateText(new Date())) =>
   run('INSERT OR REPLACE INTO footprints VALUES (?, ?, ?)', account, day, goods);
 
@@ -300,6 +303,7 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
     other: goods.other,
     details: goods.details,
     shopId: goods.shop,
+    // The id of the shop's owner: the shops have none here, so their own id stands for it.
     shopUser: goods.shop,
     typeName: nameOfType(goods.type),
     skuEntityList: skus.map(({ id, properties, count, activity, kill }): Sku => ({

@@ -45,7 +45,7 @@ function pageOf(where: string, values: Values, asked: PageAsked) {
 }
 
 // `is_user` 1: the buyer's own orders. 0: those in the captain's groups. `activity_id` 0: of all activities. `start`
-// and `end` limit the time at which the order was placed.
+// and `end` limit the time at which the order was placed. (`id()` reads any whole number.)
 const orderSearch = v.object({
   is_user: id(),
   activity_id: id(),

@@ -103,6 +103,7 @@ function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
   const isAccepted = Boolean(counterFor(user, held));
   const holder = isAccepted && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
   return {
+    // Not the card's real id: anybody who knows that can take the card.
     id: at_counter,
     name,
     card_name: name,
@@ -131,11 +132,11 @@ function refuseNonClerks(user: AccountRow) {
   if (!isClerk(user)) refuseUnlessClerk(user, null);
 }
 
-/** The card with this number at the counter; refuses users who aren't clerks. */
-function cardAtCounter(user: AccountRow, number: number) {
+/** The card that clerks know by the id `at_counter`; refuses users who aren't clerks. */
+function cardAtCounter(user: AccountRow, at_counter: number) {
   refuseNonClerks(user);
   // The first parameter is that of `HELD_CARDS_SQL`: a card's `status` depends on the present time.
-  const held = row<HeldCard>(`SELECT * FROM ${HELD_CARDS_SQL} WHERE at_counter = ?`, now(), number);
+  const held = row<HeldCard>(`SELECT * FROM ${HELD_CARDS_SQL} WHERE at_counter = ?`, now(), at_counter);
   if (!held) throw new Refusal('卡券不存在', 404);
   return held;
 }
@@ -181,7 +182,7 @@ const NO_CODE = -1;
 const VALID_CODE_SQL = 'id = ? AND held = ? AND used = 0 AND until > ?';
 
 // Two pages send this call. Without a code, the holder asks for a card by its `id`. With one, a clerk asks for it by
-// its number at the counter, and sees the holder's name in place of the card's.
+// its `at_counter`, and sees the holder's name in place of the card's.
 const cardDetail = cardToUse as Call<
   { cardId: number | string; qr_code_id?: number | string },
   { card: ClerkCard | MallCard }
@@ -200,13 +201,18 @@ answer(
   },
 );
 
-const useForm = v.object({ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) });
-answer(redeemCard, useForm, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
+const redeemForm = v.object({
+  cardId: id(),
+  qr_code_id: id(),
+  use_number: whole('核销次数须是大于0的整数', 1),
+});
+answer(redeemCard, redeemForm, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
   transaction(() => {
     const held = cardAtCounter(user, cardId);
     const store = counterFor(user, held);
     if (!store) throw new Refusal('无该门店核销权限', 403);
     if (code === NO_CODE) {
+      // A code works only once. Without one, a second use right after the first may be the same one, confirmed twice.
       const since = timeChange(Date.now() - MIN_TIME_BETWEEN_USES);
       if (row('SELECT 1 FROM mall_card_uses WHERE held = ? AND at > ?', held.id, since))
         throw new Refusal('该卡券刚刚核销过，请核对剩余次数');

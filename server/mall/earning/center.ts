@@ -128,6 +128,7 @@ answer(
     if (!becomeCondition) throw new Refusal('还没有达到申请条件');
     const setting = shareSetting();
     let checkedAnswers = '[]';
+    // Without a form users apply by a tap, and the app sends the name and number that the mall already has.
     if (asksForm(setting)) {
       if (!answers?.length) throw new Refusal(FORM_MISSING);
       // `keepUploadedFiles` removes links to files that weren't uploaded here.

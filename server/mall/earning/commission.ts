@@ -75,7 +75,9 @@ const commissionOn = (
     return isUsersLine && bringsCommission ? Math.floor((paid * rate) / 10_000) : 0;
   });
 
-/** The shop's usual freight for this way of delivery, whatever this buyer has paid. */
+/**
+ * The shop's usual freight for the order's way of delivery, whatever this buyer has paid; 0 for codes, which have none.
+ */
 const usualFreight = ({ mch, send_type }: OrderRow) =>
   (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
 

@@ -23,7 +23,10 @@ export const requiredCategories = () =>
     'SELECT id, name FROM mall_categories WHERE mch = 0 AND parent IS NULL ORDER BY id LIMIT 4',
   );
 
-/** Condition in SQL for order lines with goods that the mall asks for: 1 any, 2 certain goods, 3 certain categories. */
+/**
+ * Condition in SQL for order lines with goods that the mall asks for. The setting `share_goods_status` is 1 for any
+ * goods, 2 for certain goods, and 3 for certain categories.
+ */
 function countingLinesSql() {
   const { share_goods_status } = shareSetting();
   if (share_goods_status === 1) return 'TRUE';
@@ -58,7 +61,10 @@ export const largestPurchase = (purchases: Purchase[]) => Math.max(0, ...purchas
 /** In cents. */
 export const totalSpent = (purchases: Purchase[]) => sumOf(purchases, ({ cents }) => cents);
 
-/** The first condition for distributors that some purchases fulfil; empty if there is none. */
+/**
+ * The first condition for distributors that some purchases fulfil; empty if there is none. `new_become_condition` lists
+ * the conditions that the mall accepts.
+ */
 export function fulfilledTask(purchases: Purchase[]): ShareTask | '' {
   const { new_become_condition, auto_share_val, total_consume } = shareSetting();
   const isFulfilled: Record<ShareTask, boolean> = {
@@ -82,7 +88,7 @@ export function invitationFor(
   payment: number,
 ): Pick<PayResult, 'shareCheck' | 'becomeCondition'> {
   const noInvitation = { shareCheck: false, becomeCondition: '' };
-  // `isClosed`: the mall takes no distributors at present. `distributorOf` also finds applicants.
+  // `distributorOf` also finds users who have applied.
   if (isDistributionClosed() || distributorOf(account)) return noInvitation;
   const purchases = purchasesOf(account);
   const becomeCondition = fulfilledTask(purchases);

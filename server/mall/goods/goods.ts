@@ -298,6 +298,7 @@ function shownWith(
       // The price that is struck through: in a sale, the usual one.
       original_price: centsText(sign ? cheapest : goods.original),
       is_negotiable: goods.negotiable,
+      // 1: this user pays `level_price`, the price for members.
       is_level: goods.member && isMember && allowedDiscounts.member ? 1 : 0,
       level_price: centsText(lowest?.offer!.member ?? memberPriceOf(goods, price)),
       buy_goods_auth: !(goods.subsidised && isPartnerOfMall),
@@ -372,8 +373,8 @@ export function goodsToPick(
     };
   });
   const limitOfSale = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
-  // The fewest and the most pieces that a user can buy; 0 for no limit.
-  const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
+  const leastInSale = kinds.find(({ offer }) => offer?.least)?.offer!.least;
+  // The most pieces that a user can buy, in the sale or else in the mall; 0 for no limit.
   const most = limitOfSale?.most ?? (replaces.includes('most') ? 0 : goods.most);
   // The pieces that this user has bought in the mall, or got elsewhere, as from the older points shop. A sale with a
   // limit of its own counts them itself.
@@ -397,7 +398,7 @@ export function goodsToPick(
     price_member_max,
     // 1: this user pays the member price. 2: only others do.
     level_show: goods.member && allowedDiscounts.member ? (isMember ? 1 : 2) : 0,
-    min_number: Math.max(1, least ?? (replaces.includes('least') ? 1 : goods.least)),
+    min_number: Math.max(1, leastInSale ?? (replaces.includes('least') ? 1 : goods.least)),
     limit_buy: {
       status: most ? 1 : 0,
       rest_number: limitOfSale?.rest ?? Math.max(0, most - bought),

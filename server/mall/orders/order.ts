@@ -101,6 +101,7 @@ export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): P
     code: parcel.code,
     merchant_remark: parcel.remark,
     express_content: parcel.content,
+    // The rider's name and phone number.
     city_name: parcel.city_name,
     city_mobile: parcel.city_mobile,
     goods_num: linesInParcel.reduce((sum, { num }) => sum + num, 0),
@@ -180,6 +181,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
     mobile: order.mobile,
     address: order.address,
     store: storeOf(order.store),
+    // The rider's name and phone number.
     city_name: firstParcel?.city_name ?? '',
     city_mobile: firstParcel?.city_mobile ?? '',
     delivery_config: { explain: '' },
@@ -340,6 +342,7 @@ answer(payOneOrder, byId, ({ asked, user }) => {
   const order = ownOrder(user, asked.id);
   const { id, status, is_pay, pay_type, cancel_status } = order;
   if (cancel_status) throw new Refusal('订单已关闭');
+  // `pay_type` 2: the buyer pays in cash on delivery.
   if (status || is_pay || pay_type === 2) throw new Refusal('订单已支付');
   return paymentInfo(paymentFor(user.id, [id], dueOf(order)).id, [order]);
 });

@@ -64,7 +64,8 @@ export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
 
 /**
  * Why an order is closed; undefined if the buyer has cancelled it before paying, or the time to pay has run out. If
- * there is a reason, the order's coupon is valid for longer: by the time during which the order has used it.
+ * there is a reason, the order's coupon is valid for longer: by the time since the order was placed, or since the buyer
+ * has asked to cancel it.
  */
 type CloseReason =
   /** The shop has closed it by itself. */
@@ -85,8 +86,8 @@ function returnGoodsAndPoints(id: number, closeReason?: CloseReason) {
   for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).release?.(id, byShop);
   releaseDays(id);
   /** The coupon's validity is extended by the time since then. */
-  const usedAt = closeReason === 'as asked' ? cancel_asked_at : closeReason && created_at;
-  returnCoupon(id, usedAt);
+  const unusableSince = closeReason === 'as asked' ? cancel_asked_at : closeReason && created_at;
+  returnCoupon(id, unusableSince);
   const points = pointsLeftIn(order, lines);
   if (points) mallPoints.change(account, points, '商城订单取消退回', `order ${id}`);
   return points;
@@ -117,6 +118,7 @@ const ACTIVE_SQL = 'status = 1 AND waits = 0 AND cancel_status = 0';
 export const changeParcel = (id: number, parcel: number, changes: Partial<NewParcel>) =>
   transaction(() => {
     const found = findParcel(parcel);
+    // A parcel with a `refund` belongs to a refund application.
     if (found?.order_id !== id || found.refund) throw new Refusal('包裹不存在', 404);
     const { send_type, cancel_status } = findOrder(id)!;
     if (found.received || cancel_status) throw new Refusal('商品已签收或正在退款，无法修改');
@@ -169,7 +171,7 @@ function completeSending(id: number, parcel: ParcelRow) {
   emitOrderEvent('sent', id);
 }
 
-const now = () => timeChange(Date.now());
+const nowText = () => timeChange(Date.now());
 
 /** Condition in SQL for orders with cash on delivery that aren't sent yet. */
 const UNSENT_CASH_SQL = `pay_type = 2 AND is_pay = 0 AND is_send = 0 AND ${ACTIVE_SQL}`;
@@ -190,8 +192,9 @@ export const confirmCounterPayment = (id: number, clerk: number | null = null) =
 export const confirmCashOnDelivery = (id: number) =>
   transaction(() => {
     const owedCashSql = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
-    if (!updateIf(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', owedCashSql, now()))
+    if (!updateIf(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', owedCashSql, nowText()))
       return;
+    // If the buyer hasn't confirmed the receipt yet, the order first counts as received after this time.
     scheduleJob(settings.afterSales, findOrder(id)!.is_confirm ? FINISH_JOB : RECEIVE_JOB, id);
     emitOrderEvent('paid', id);
   });
@@ -224,7 +227,7 @@ export const handOver = (id: number, by?: HandedBy) =>
       const isLast = markDelivery(delivery, 'is_confirm');
       if (!isLast) return true;
     }
-    if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', toHandOverSql, now())) return false;
+    if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', toHandOverSql, nowText())) return false;
     // 0: not a single delivery, but the whole order.
     if (!delivery) noteHandover(order, 0, by);
     emitOrderEvent('sent', id);
@@ -239,7 +242,7 @@ export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confi
   transaction(() => {
     if (is_confirm) return;
     const toReceiveSql = 'is_send = 1 AND is_confirm = 0 AND cancel_status <> 1';
-    if (!updateIf(id, 'is_confirm = 1, received_at = ?', toReceiveSql, now()))
+    if (!updateIf(id, 'is_confirm = 1, received_at = ?', toReceiveSql, nowText()))
       throw new Refusal('该订单还未发货，无法确认收货');
     for (const delivery of deliveriesOf(id)) markDelivery(delivery, 'is_confirm');
     receiveParcels(id);
@@ -286,6 +289,7 @@ export const receiveDelivery = (order: OrderRow, number: number) =>
     const delivery = all.find((one) => one.number === number);
     if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
     if (delivery.is_confirm) return false;
+    // The parcels of earlier deliveries are marked already: see `sendLines`.
     receiveParcels(order.id);
     const areAllReceived = markDelivery(delivery, 'is_confirm');
     // A buyer who confirms the last delivery has received the earlier ones, too.
@@ -293,7 +297,9 @@ export const receiveDelivery = (order: OrderRow, number: number) =>
     return true;
   });
 
-/** Ends an order with several deliveries: those not sent yet are cancelled. */
+/**
+ * Ends an order of which some deliveries were sent: cancels all others. The caller has refunded these to the buyer.
+ */
 export const endDeliveries = (id: number) =>
   transaction(() => {
     run('DELETE FROM mall_deliveries WHERE order_id = ? AND is_send = 0', id);
@@ -352,7 +358,7 @@ export function extendAfterSales(id: number, since: number) {
 }
 /** Begins the after-sales period anew, for a piece that was sent in exchange. */
 export function restartAfterSales(id: number) {
-  if (updateIf(id, 'received_at = ?', 'is_confirm = 1', now()))
+  if (updateIf(id, 'received_at = ?', 'is_confirm = 1', nowText()))
     scheduleJob(settings.afterSales, FINISH_JOB, id);
 }
 const FINISH_JOB = 'mall order finishes';
@@ -362,7 +368,7 @@ onJob(FINISH_JOB, (order) => finishInTime(Number(order)));
 export const requestCancellation = (id: number, why: CancelRequest) =>
   transaction(() => {
     const sql = 'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, cancel_asked_at = ? WHERE id = ?';
-    run(sql, JSON.stringify(why), now(), id);
+    run(sql, JSON.stringify(why), nowText(), id);
     emitOrderEvent('callOff', id);
   });
 
@@ -452,6 +458,8 @@ export const refundPieces = ({ id, order_id }: LineRow, num: number, byShop = fa
     const line = linesOf(order_id).find((one) => one.id === id)!;
     const { paid, gone, gone_paid } = line;
     if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
+    // The price of all pieces refunded so far, with these, less what was refunded before: so no cent is lost by
+    // rounding.
     const refund = shareOfFirst(line, paid, gone + num) - gone_paid;
     run(
       'UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?',

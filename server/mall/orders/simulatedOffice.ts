@@ -54,7 +54,7 @@ export const services = [
 
 /**
  * Parcels for orders within the town, one by each rider and service: the simulated office uses them in turn. Their
- * `send_type` is 1 for a service, and 2 for the mall's own riders.
+ * `send_type` is 1 for a service, and 2 for the mall's own riders. `city_name` is the name of the rider.
  */
 const riderParcels: NewParcel[] = [
   ...riders.map(({ name, mobile }) => ({ send_type: 2 as const, city_name: name, city_mobile: mobile })),
@@ -162,6 +162,7 @@ const processRefund = simulatedStep(
   },
   (id) => officeIdOf(orderOfRefund(id)),
 );
+// Happens whenever the shop has to act on the application: for its answer, and again to complete it.
 onOrder('refund', (_, id) => processRefund(id));
 
 /** Ends the after-sales period of a received order now: `curl -d no=202612240805012 …/local/finish` */

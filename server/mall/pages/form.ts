@@ -97,7 +97,7 @@ table(
   CREATE INDEX mall_submissions_of ON mall_submissions (account, created_at);`,
   () => {
     for (const [form, { name, cover, list }] of Object.entries(forms)) {
-      const button = buttonIn(list);
+      const button = buttonSettings(list);
       if (!isOn(button.is_pay)) continue;
       // 'much': the form sells several options, each with a price and a stock. Otherwise the button itself has them.
       const stocks = button.pay_status === 'much' ? button.pay_price_list : [button];
@@ -129,8 +129,11 @@ table(
   },
 );
 
-/** The settings of the button that sends a form. They also say what the form sells, and at which price. */
-const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
+/**
+ * The settings of the button that sends a form. They also say what the form sells, and at which price. `is_pay`: it
+ * sells something. `has_stock`: users can choose the number of pieces.
+ */
+const buttonSettings = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 
 /**
  * The pieces left of an option that is booked by the day, for each day on which some are taken. `stock` is the number
@@ -150,8 +153,8 @@ function stockByDay(form: number, choice: number, stock: number) {
 }
 
 /** The settings of a form's button, with the present stock of each option. */
-function buttonOf(form: number): FormButton {
-  const button = buttonIn(forms[form]!.list);
+function buttonWithStock(form: number): FormButton {
+  const button = buttonSettings(forms[form]!.list);
   const options = rows<{ choice: number; stock: number }>(
     'SELECT * FROM mall_form_options WHERE form = ?',
     form,
@@ -178,7 +181,9 @@ export const definitionOf = (form: number, page_id: number): FormDefinition => (
   form_id: form,
   page_id,
   template_message_list: [`form-${form}`],
-  list: forms[form]!.list.map((item) => (item.id === 'button' ? { ...item, data: buttonOf(form) } : item)),
+  list: forms[form]!.list.map((item) =>
+    item.id === 'button' ? { ...item, data: buttonWithStock(form) } : item,
+  ),
 });
 
 /** The index of the page that shows a form. The pages' categories don't matter for this, so they aren't looked up. */
@@ -189,7 +194,10 @@ export const pageOf = (form: number) =>
 
 /** An answer to one field of a form. */
 const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
-/** A sent form: `new_price` is a price that the user has typed, `new_index` the index of the chosen option. */
+/**
+ * A sent form: `form_list_id` is the form's id, `new_price` a price that the user has typed, `new_index` the index of
+ * the chosen option, and `key` the idempotency key. (`id()` reads any whole number.)
+ */
 const submissionInput = v.object({
   form_list_id: id(),
   page_id: id(),
@@ -203,7 +211,7 @@ const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as For
 
 /** The days booked by a submission; empty if the form isn't booked by the day. */
 const takenDays = (submission: SubmissionRow) =>
-  daysIn(buttonIn(forms[submission.form]!.list), entriesOf(submission));
+  daysIn(buttonSettings(forms[submission.form]!.list), entriesOf(submission));
 
 /**
  * Takes pieces of the option that a submission has chosen out of the stock, and answers whether there were enough. A
@@ -212,9 +220,9 @@ const takenDays = (submission: SubmissionRow) =>
  */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
-  if (!isLimited(buttonIn(forms[form]!.list))) return true;
+  if (!isLimited(buttonSettings(forms[form]!.list))) return true;
   const days = takenDays(submission);
-  if (days.length) return pieces <= stockOf(buttonOf(form), choice, days);
+  if (days.length) return pieces <= stockOf(buttonWithStock(form), choice, days);
   const sql = 'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?';
   return run(sql, pieces, form, choice, pieces).changes > 0;
 }
@@ -263,7 +271,7 @@ function saveSubmission(user: AccountRow, asked: v.InferOutput<typeof submission
   const { form_list_id: form, page_id, form_data, new_price, new_index } = asked;
   const seed = forms[form];
   if (!seed || pageOf(form) !== page_id) throw new Refusal('表单不存在', 404);
-  const button = buttonOf(form);
+  const button = buttonWithStock(form);
   if (isOn(button.time_status) && timeOf(button.time_at) < Date.now()) throw new Refusal('活动已结束');
   const entries = checkAnswers(user, form, seed.list, form_data);
   const buttonValue = form_data.find(({ key }) => key === 'button')?.value;
@@ -363,7 +371,7 @@ function checkAnswers(
 /** The option and days that a submission has bought, as its order shows them. */
 export function chosenOptions(submission: SubmissionRow) {
   const { form, choice } = submission;
-  const button = buttonIn(forms[form]!.list);
+  const button = buttonSettings(forms[form]!.list);
   const title = optionOf(button, choice)?.title ?? button.pay_title;
   const days = takenDays(submission);
   // Month and day: "12-24".

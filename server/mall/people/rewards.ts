@@ -234,7 +234,8 @@ export function takeBackRewards(
   const paidForRewarded = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
   // The user keeps as many chances in prize games as the remaining goods bring.
   reduceChances(causeOf(id), orderChances.keptFor(paidForRewarded));
-  // The coupons and cards that came once with each of the goods.
+  // Takes back the coupons and cards that came once with each of the goods. Both functions answer the cents that the
+  // user owes for those already used.
   const onceRewards = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + pointsTaken(line) : 0));

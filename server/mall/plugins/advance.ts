@@ -95,7 +95,7 @@ const CURRENT_STATUS = `iif(
   ${CLOSED}, ordered.status
 )`;
 
-/** The limit of pieces that one buyer can pre-order of some goods, and how many of them are left. */
+/** The most pieces of some goods that one buyer can pre-order (0: no limit), and how many of them are left. */
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { num } = row<{ num: number }>(
     `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders AS ordered JOIN mall_attrs ON mall_attrs.id = attr
@@ -123,7 +123,7 @@ function priceWithDeposit(preorder: PreorderRow, goods: GoodsRow, user: AccountR
   return {
     cents: total(price),
     member: total(isMember ? memberPriceOf(goods, price) : price),
-    // The pieces were reserved with the deposit: no limit applies to them any more (0).
+    // The pieces were reserved with the deposit: no limit applies to them any more (0), and no higher minimum than 1.
     limit: { most: 0, rest: 0 },
     least: 1,
     // The price holds even if the goods have become cheaper since.
@@ -148,7 +148,7 @@ function offerFor({ goods, attr, num }: Wanted, { user, entry }: Buyer): Offer |
 }
 
 /** The refusal to pay the rest of a pre-order, by its status. */
-const whyNoRestIn: Partial<Record<AdvanceState, string>> = {
+const restRefusals: Partial<Record<AdvanceState, string>> = {
   [DEPOSIT_DUE]: '请先支付定金',
   [DEPOSIT_PAID]: '还没到支付尾款的时间',
   [REST_PAID]: '尾款已支付',
@@ -160,8 +160,8 @@ const whyNoRestIn: Partial<Record<AdvanceState, string>> = {
 function whyNoRest(sold: Sold) {
   const preorder = ownPreorder(sold);
   if (!preorder) return '预售订单不存在';
-  if (preorder.status !== REST_DUE) return whyNoRestIn[preorder.status];
-  if (isLate(preorder)) return whyNoRestIn[FORFEITED];
+  if (preorder.status !== REST_DUE) return restRefusals[preorder.status];
+  if (isLate(preorder)) return restRefusals[FORFEITED];
   if (preorder.order_id) return '尾款订单已提交，请在订单列表付款';
   const [line, ...others] = sold.lines;
   if (others.length || line!.attr.id !== preorder.attr || line!.num !== preorder.num)
@@ -255,14 +255,15 @@ join({
     },
     whyNotPay({ id }) {
       const preorder = preorderOf(id);
-      if (preorder && isLate(preorder)) return whyNoRestIn[FORFEITED];
+      if (preorder && isLate(preorder)) return restRefusals[FORFEITED];
     },
   },
 });
 
 /**
  * The rules by which the rest is ordered. They skip some limits of the goods, which the shop may have set since the
- * deposit was paid: opening hours, prices on request, and goods that only some buyers can have.
+ * deposit was paid: opening hours, prices on request, and goods that only some buyers can have. Pre-orders themselves
+ * are placed by the rules above (`sign`).
  */
 const REST = 'advance_rest';
 const sale = saleOf(sign);
@@ -353,7 +354,7 @@ answer(payDeposit, v.object({ id: id() }), ({ asked, user }) => {
   const preorder = findPreorder(asked.id);
   if (preorder?.account !== user.id) throw new Refusal('预售订单不存在', 404);
   if (preorder.status !== DEPOSIT_DUE)
-    throw new Refusal(preorder.status === CLOSED ? whyNoRestIn[CLOSED]! : '定金已支付');
+    throw new Refusal(preorder.status === CLOSED ? restRefusals[CLOSED]! : '定金已支付');
   return { id: createDepositPayment(preorder).id };
 });
 
@@ -469,6 +470,7 @@ answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
         const { deposit, swell } = termsOf(attr.id)!;
         return {
           ...attr,
+          // The ids of the kind's options: "3:8"
           sign_id: attr.attr_list.map(({ attr_id }) => attr_id).join(':'),
           deposit: centsText(deposit),
           swell_deposit: centsText(swell),

@@ -94,7 +94,7 @@ const giftFields = v.object({
   type: maybe(oneOf(giftMethods, '请选择怎么送')),
   // 0: one user gets everything. 1: each user gets one piece.
   open_type: maybe(whole('请选择怎么分', 0, 1)),
-  // The number of people for which a draw waits, or its time.
+  // The number of people for which a draw waits, or its time. (`id()` reads any whole number.)
   open_num: maybe(id()),
   open_time: maybe(text(19)),
   bless_word: maybe(text(MAX_BLESSING_LENGTH)),
@@ -143,24 +143,28 @@ join({
       const voicePath = uploadedSoundPath(bless_music) ?? '';
       createGift({ ...choice, bless_music: voicePath, account: sold.user.id, order_id });
     },
+    // The chosen time of the draw may have passed since the order was placed.
     whyNotPay: ({ id }) => methodFault(giftOfOrder(id)!),
     paid({ id }) {
       openGift(giftOfOrder(id)!);
       // The order is in effect, but the shop has nothing to send: the receivers order the delivery.
       return 'stays';
     },
+    // Actions that these orders don't have.
     without: ['closeByShop', 'returns', 'reviews'],
     // giftShares.ts finishes the order once all shares are received or returned.
     finishesItself: true,
     orderFields(order) {
       const gift = giftOfOrder(order.id);
+      // A receiver has ordered the delivery of a share (giftClaim.ts): that order has no gift of its own.
       if (!gift) return {};
       const isInEffect = order.status && !order.cancel_status;
       if (!isInEffect) return { gift_id: gift.id };
       const [, status_text] = stateOfSent(gift, order);
       return { gift_id: gift.id, status_text };
     },
-    // The tab with the gifts that the user has received.
+    // The tab with the gifts that the user has received: it opens after a receiver has paid the freight. After the
+    // giver's payment, `resultPage` opens.
     page: '/plugins/gift/order/order?status=2',
     resultPage(payment) {
       const gift = giftOfOrder(ordersOf(paymentOf(payment)!)[0]!.id);
@@ -230,6 +234,7 @@ answer(giftPayment, submitted, ({ asked, user }) =>
 
 answer(cancelGift, v.object({ gift_id: id() }), ({ asked, user }) => {
   const { order_id } = ownGift(user, asked.gift_id);
+  // Only closes an unpaid order. If it was paid after all, `is_pay` makes the page offer the gift for sending.
   closeOrder(order_id);
   return { is_pay: findOrder(order_id)!.is_pay };
 });
@@ -267,6 +272,7 @@ function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
   // `whyOver` answers one of the codes above for the whole gift.
   if (!share) return { mine, is_over: turn_no ? TAKEN : whyOver(gift) } as const;
   if (share.gone) return { mine, share, is_over: RETURNED } as const;
+  // The share wasn't returned: if the user no longer has it, they have passed it on.
   const hasPassedOn = mine && !shareHeldBy(mine);
   if (hasPassedOn) return { mine, share, is_over: PASSED_ON } as const;
   return { mine, share, is_over: mine || !offeredPart ? TAKEN : CAN_BE_TAKEN } as const;
@@ -280,6 +286,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const { mine, share, is_over } = behindLink(gift, turn_no, user);
   const detail = linesIn(gift, share);
   return {
+    // How the gift is opened, its greeting, and the goods.
     list: { ...logOf(gift, root), sendOrder: [{ detail }] },
     is_big_gift: hasSeveralLines(detail),
     win_goods_name: nameOf(detail),

@@ -20,7 +20,10 @@ import {
   type CouponExchange,
 } from '@/resources/mall/plugins/integralMallIndex';
 
-/** The coupons of the mall's points shop (积分商城), which users buy with points, and the log of all their exchanges. */
+/**
+ * The coupons of the mall's points shop (积分商城), which users buy with points, and the list of all that a user has got
+ * there: coupons and goods.
+ */
 
 /** A coupon that the points shop sells. */
 interface Offer {

@@ -29,13 +29,14 @@ export interface Prize {
  * was won.
  *
  * `table` is the database's table of the prizes, which must have a column `order_id`. `findPrize` answers the prize
- * that the fields of an order form name. `whyNot` answers the reason why a prize can't be ordered, if there is one.
+ * that the fields of an order form name. `reasonAgainst` answers a further reason why a prize can't be ordered, if
+ * there is one.
  */
 export function prizeSale<P extends Prize>(
   sign: string,
   table: string,
   findPrize: (entry: Record<string, unknown>) => P | undefined,
-  whyNot?: (prize: P) => string | undefined,
+  reasonAgainst?: (prize: P) => string | undefined,
 ): Sale {
   /** The prize that the buyer orders; undefined if it isn't theirs. */
   const prizeOf = ({ user, entry = {} }: Buyer) => {
@@ -60,11 +61,12 @@ export function prizeSale<P extends Prize>(
       const prize = prizeOf(sold);
       if (!prize) return '奖品不存在';
       if (prize.order_id) return '该奖品已领取，请在订单列表查看';
-      // The number of pieces that the order form names: `sold.lines` already have that of the prize.
+      // The number of pieces that the order form names: `sold.lines` already have that of the prize (`num` above).
       const [{ num }] = sold.entry.goods_list as [{ num: number }];
       if (sold.lines.length > 1 || num !== (prize.num ?? 1)) return '商品和奖品不一致';
-      return whyNot?.(prize);
+      return reasonAgainst?.(prize);
     },
+    // Notes the order with the prize, so that the prize can't be ordered twice.
     reserve: (sold, order) =>
       void run(`UPDATE ${table} SET order_id = ? WHERE id = ?`, order, prizeOf(sold)!.id),
     release(order) {

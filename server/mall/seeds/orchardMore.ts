@@ -4,7 +4,7 @@ import { shelfOf } from './goods';
 const madeToOrder = {
   ways: ['offline' as const],
   services: ['现点现做'],
-  express: '提前半小时下单，到店就能取', // a note on the delivery
+  express: '提前半小时下单，到店就能取', // the note on the delivery, here on the pickup
 };
 /** Nuts, dried fruit, honey and jam: the shop replaces damaged packages, not spoilt fruit. */
 const packaged = { services: ['破损包赔'] };

@@ -29,9 +29,9 @@ type SeedWithoutAge = Omit<OrderSeed, 'days'>;
 const firstLineSent: OrderSeed['parcels'] = [[[0]]];
 
 /**
- * Orders in each possible stage, the newest first. 'asked': the buyer asks to cancel the order. 'toSend' and 'toPay':
- * the buyer pays in cash on delivery ('huodao'), and the order isn't sent yet, or is sent but not paid yet. 'over': the
- * order can't be refunded any more.
+ * Orders in each possible stage, the newest first. 'asked': the buyer asks to cancel the order. 'over': the order
+ * can't be refunded any more. Two stages are for cash on delivery ('huodao'). 'toSend': the order isn't sent yet.
+ * 'toPay': it is sent, and not paid yet.
  */
 const ordersOfMall: SeedWithoutAge[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid' },
@@ -122,7 +122,8 @@ table('', () => {
     insert('mall_served', { account });
     return { account, name, mobile, door };
   });
-  // An order with weekly deliveries. The first was due yesterday, and isn't sent yet.
+  // An order with weekly deliveries, placed four days ago, for 128 yuan in all. The first delivery was due yesterday,
+  // and isn't sent yet.
   addWeekly({ goods: { 每周鲜花: 1 }, days: 4, prices: [128_00] }, addDays(today(), -1), buyers[2]!);
   const ordersByShop = [
     [...ordersOfMall, ...ordersWithRefund(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],

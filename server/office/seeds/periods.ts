@@ -13,7 +13,8 @@ export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string
   const rhythm = { week_type: 1, month: [] as number[] } as const;
   // The day of the week, from 1 for Monday to 7 for Sunday.
   const week_key = new Date(`${first}T12:00`).getDay() || 7;
-  // The texts and settings that pages show of such an order.
+  // The texts and settings that pages show of such an order. If a delivery is postponed, another one is added at the
+  // end: then only `week_number` grows. The days and the parcels are looked up for each answer, and empty here.
   const weekly_buy = {
     week_number: PERIODS,
     origin_week_number: PERIODS,
