@@ -22,16 +22,17 @@ type ServiceAction = 'call' | 'code' | 'recycler' | 'stations';
 export interface Service extends ServiceEntry {
   servicePage?: string;
   does?: ServiceAction;
-  /** The only role that may open the entry. */
+  /** The only role that may open the entry; all others see a message. */
   only?: Role;
 }
 
-/** Finds the landlord (`type` "lanlor") or the owner whose household the user wants to join. */
+/** Finds the person whose household the user wants to join: with `type` "lanlor" the landlord, otherwise the owner. */
 const relation = 'pages/owner/relation-owner/relation-owner';
 const [green, orange] = ['#0fa35c', '#f08a00'];
 
 export const myServices = {
   title: '我的功能',
+  // `width` and `height` are the size of the icons, in layout units.
   data: (
     [
       {

@@ -47,7 +47,7 @@ export interface Deliveries {
   freights?: number;
   /** The call that confirms the receipt of the last delivery, and its values. */
   receipt: [Call<{ order_id: number; week_number: number }>, { order_id: number; week_number: number }];
-  /** The number of the last delivery, including those that replace postponed ones. */
+  /** The number of the last delivery: higher than `bought` if postponed deliveries were replaced by others. */
   last: number;
   /** The delivery that the office has to handle next; only offices get all of its fields. */
   forOffice?: CurrentPeriod;
@@ -57,9 +57,9 @@ export interface Deliveries {
 
 /** The differences between a sale's orders and ordinary ones. */
 export interface SaleOrders {
-  /** The state of an order that the shop can't send yet: "拼团中", "待付款" */
+  /** The state of an order that the shop can't send yet: "拼团中", "待付款". Only called for such orders. */
   waits?(order: Pick<MallOrder, 'is_pay'>): string;
-  /** The state of an order that the sale has closed. */
+  /** The state of an order that the sale has closed; undefined for all other orders. */
   closed?(order: MallOrder): string | undefined;
   deliveries?(order: MallOrder): Deliveries | undefined;
   /** The bundles of an order, if the sale sells bundles and not single goods. */
@@ -124,8 +124,9 @@ export interface SaleEntry {
   /** The sale's strip of goods on the operator's pages: the title, the text without goods, and the page with all. */
   strip?: { title: string; none: string; more: string };
   /**
-   * The price of `num` pieces in the cart, in cents, for sales that are cheaper in larger quantities. `cents` is their
-   * price without that discount. `all` is the quantity that counts: the pieces of all variants of the same goods.
+   * The price of `num` pieces in the cart, in cents, for sales that are cheaper in larger quantities. `cents` is the
+   * price of all `num` pieces without that discount. `all` is the quantity that decides the discount, the pieces of all
+   * variants of the same goods; by default `num`.
    */
   quantityPrice?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
   /** The message if the quantity is below the minimum: "至少采购10件" */

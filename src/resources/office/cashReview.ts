@@ -11,7 +11,10 @@ export const reviewWays: Record<PayWay, string> = {
   bank: '银行线下转账',
 };
 
-/** The labels of the payee's name and account, by the way of payment. All other ways pay to an Alipay account. */
+/**
+ * The labels of the payee's name and account, by the way of payment. Those of Alipay accounts are in `payeeLabelsOf`;
+ * the ways `auto` and `balance` need no account.
+ */
 const payeeLabels: Record<string, [name: string, account: string]> = {
   [reviewWays.wechat]: ['微信昵称', '微信号'],
   [reviewWays.bank]: ['开户人', '银行卡号'],

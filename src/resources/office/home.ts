@@ -19,7 +19,7 @@ export interface OfficeHome extends OfficeFigures {
   cover_url?: string;
   /** 1: open. 2: closed by the shop itself, or outside of its opening hours. */
   is_open?: number;
-  /** "0": closed by the mall. */
+  /** "0": closed by the mall, "1": not closed by it; `is_open` then tells whether the shop is open now. */
   status: '0' | '1';
   /** How many more text messages about new orders the shop can get. */
   form_id_count: number;
@@ -34,7 +34,10 @@ export interface OfficeHome extends OfficeFigures {
 /** The home page of an office, with today's figures. */
 export const officeHome = officeCall<unknown, { detail: OfficeHome }>('manage_index', { method: 'GET' });
 
-/** Raises the number of text messages that the shop can get about new orders by one, and answers the new number. */
+/**
+ * Sent when the merchant has agreed to one more text message about a new order. Raises the number of messages that the
+ * shop can get by one, and answers the new number.
+ */
 export const addReminder = shopCall<unknown, { form_id_count: number }>('add_form_id');
 
 /** Goods that have sold well. */

@@ -65,10 +65,10 @@ function withStableIds(group: AttrGroup, kinds: EditedKind[], createId: () => nu
     .flatMap(({ attr_list }) => attr_list)
     .filter(({ attr_group_id }) => attr_group_id === group.attr_group_id);
   const earlierId = (name: string) => earlierValues.find(({ attr_name }) => attr_name === name)?.attr_id;
-  const taken = new Set(group.attr_list.map(({ attr_name }) => earlierId(attr_name)));
+  const returningIds = new Set(group.attr_list.map(({ attr_name }) => earlierId(attr_name)));
   const attr_list = group.attr_list.map((value) => ({
     ...value,
-    attr_id: earlierId(value.attr_name) ?? (taken.has(value.attr_id) ? createId() : value.attr_id),
+    attr_id: earlierId(value.attr_name) ?? (returningIds.has(value.attr_id) ? createId() : value.attr_id),
   }));
   return { ...group, attr_list };
 }
@@ -99,6 +99,8 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
   /** Whether a deleted variant has exactly these values. */
   const isSameChoice = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.length === choice.length && sharedValues(kind, choice) === choice.length;
+  // A variant continues as the first choice that fits. After a group was added, other choices fit, too: they become new
+  // variants.
   const variants = choicesOf(attr_groups).map((attr_list) => {
     const kind =
       [...remaining].find((one) => continuesAs(one, attr_list)) ??
@@ -116,7 +118,7 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
 }
 
 /**
- * Adds a group without values; the first one replaces the placeholder of goods without a choice. The variants stay as
+ * Adds a group without values; the first group replaces the placeholder of goods without a choice. The variants stay as
  * they are until the group gets its values, by `withGroups`.
  */
 export function addGroup(kinds: Kinds, attr_group_name: string): Kinds {
@@ -139,7 +141,10 @@ export function removeGroup(kinds: Kinds, index: number) {
 /** The groups and variants of new goods: a single variant, as after the removal of all groups. */
 export const singleVariant = () => removeGroup({ attr_groups: [], attr: [], last_id: 0 }, 0);
 
-/** Checks a list of names: answers the message `missing` if one is empty, `doubled` if one occurs twice. */
+/**
+ * Checks a list of names: answers the message `missing` if there are none, or one is empty; `doubled` if one occurs
+ * twice.
+ */
 export function namesFault(names: string[], [missing, doubled]: [string, string]) {
   const typed = names.map((name) => name.trim());
   if (!typed.length || typed.includes('')) return missing;
@@ -177,7 +182,7 @@ export function priceFault(text: string, isFree = false) {
   if (!cents && !isFree) return '价格最低0.01元';
 }
 
-/** Checks the old price, which is shown crossed out. It is optional, and must be higher than the current prices. */
+/** Checks the crossed-out old price. It is optional, and must be higher than the lowest current price. */
 export function oldPriceFault(text: string, prices: string[]) {
   if (!text.trim()) return;
   const cents = parseCents(text);

@@ -77,7 +77,7 @@ export interface SpecGroup {
 export interface GoodsDetails extends StorefrontGoods {
   /** "0": no seckill, "1": a seckill will start, "2": a seckill is running. */
   isActivity: '0' | '1' | '2';
-  /** The time of the seckill. */
+  /** The time of the seckill; null without one. */
   recentTime: { start: string; end: string } | null;
   /** A JSON text: a list of `SpecGroup`. */
   other: string;
@@ -99,7 +99,7 @@ export const priceNow = (
   seckill: boolean,
 ) => (seckill ? killPrice : activityPrice);
 
-/** The discount on the usual price, in yuan. */
+/** What a buyer saves now, in yuan: in a seckill compared with `activityPrice`, otherwise with the old price. */
 export const savedYuan = (goods: GoodsDetails) =>
   Number(
     (inSeckill(goods)

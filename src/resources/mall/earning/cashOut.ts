@@ -103,6 +103,7 @@ export const feeOf = (cents: number, way: PayWay, percent = 0) =>
 export function amountFault(typed: string, available: string, limits: Limits) {
   if (!typed) return '请输入提现金额';
   if (!/^\d+(\.\d{0,2})?$/.test(typed) || !Number(typed)) return '提现金额应大于0，最多两位小数';
+  // Without a limit `left` is undefined, and no comparison with it is true.
   const left = leftToday(limits);
   if (Number(left) < Number(available) && Number(typed) > Number(left))
     return `今日还可提现${moneyText(left)}元`;
@@ -129,7 +130,7 @@ export interface CashForm extends Partial<Payee> {
   use_qrcode?: number;
 }
 
-/** The fields of the account that this way of payment needs; with `byCode` the picture of its QR code. */
+/** The fields of the account that this way of payment needs; `byCode`: only the picture of its QR code is filled in. */
 export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee, byCode: boolean) {
   if (!payeeLabels[way]) return {};
   if (byCode) return { name: '', mobile: '', qrcode };
@@ -161,7 +162,8 @@ export const shareCashSetting = mall<void, { config: CashSetting; template_messa
 
 /**
  * The calls for the rules (`setting`) and the available money (`standing`) of agents and captains. Some roles need
- * another HTTP `method` than others. The calls answer more fields, which other pages use.
+ * another HTTP `method` than others, or have the rules in a field `list`. The calls answer more fields, which other
+ * pages use. `like`: the answers have the same type for all roles.
  */
 export const agentCash = (role: Exclude<EarningRole, 'share'>, method: 'GET' | 'POST') => ({
   setting: mall<void, CashSetting | { list: CashSetting }>(`${role}.setting`, {

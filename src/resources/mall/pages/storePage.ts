@@ -106,11 +106,11 @@ export interface StoreHead {
   /** The position of the buttons, from the upper left corner of the head. */
   gk_top: number;
   gk_left: number;
-  /** 1: `bg_pic` is the band's background. */
+  /** 1: `bg_pic` is the band's background, any other: `bg_color`. */
   has_bg: number;
   bg_pic?: string;
   bg_color?: string;
-  /** The contact button: 1 a chat on the web, 2 a phone call. */
+  /** The contact button: 1 a chat on the web, 2 a phone call; any other: there is no button. */
   service_type: number;
 }
 
@@ -129,7 +129,9 @@ export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = 
 export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
   const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttonsTop } = head;
   const isAround = head.box_access_style === 'around';
-  // 220 is also used for a card (3), which begins at 208: the tolerance of 12 units below makes up for that.
+  // Beside the logo, the texts begin at the top of the box. 220 is also used for a card (3), which begins at 208: the
+  // tolerance of 12 units below makes up for that. A logo above the texts overlaps the box's upper edge: only its lower
+  // half is in the box, and the texts begin below that.
   const nameTop = (isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2) + top;
   const nameBottom = nameTop + head.title_size;
   // The place stands below the name. It also leaves room for buttons that begin beside the name.
@@ -137,6 +139,7 @@ export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', butt
   // Buttons that begin up to 12 units above or below the texts count as beside them.
   const isBesideButtons = nameTop - 12 < buttonsTop && buttonsTop < lineBottom + 12;
   const buttonsWidth = isBesideButtons ? 750 - buttonsLeft(head, buttons) : 0;
+  // A card (3) has a margin of 24 on both sides; in other boxes 24 units stay free.
   const margins = placed === 3 ? 48 : 24;
   // Centred texts have to leave the same space on both sides.
   const usedWidth = isAround ? head.basic_left + head.basic_center + logo + buttonsWidth : 2 * buttonsWidth;

@@ -143,7 +143,7 @@ export const codeContents = mall<Code, CodeContents>('exchange.code', {
   gone: '兑换码不存在',
 });
 
-/** Redeems a code for the user. If only one reward can be chosen, `reward_id` is its id. */
+/** Redeems a code for the user. `reward_id` is the reward that the user has chosen, or 0 if they get all (`mode` 0). */
 export const redeemCode = mall<Code & { reward_id: number }, CodeContents>('exchange.redeem');
 
 /** Claims one reward; if it is goods, the `token` is needed to order them. */
@@ -153,7 +153,7 @@ export const claimFromCode = mall<Code & { reward_id: number }, { token: string 
 
 /** The state of a reward that the user has got from a code. */
 export interface OwnReward extends Code, Pick<ClaimState, 'is_send'> {
-  /** The delivery of the goods in words, if it differs from that for buyers. */
+  /** A text about the delivery, such as "免运费", which replaces the one for buyers of the goods. */
   shipping?: string;
 }
 /** Loads a reward by its id, which needs no secrecy: only the reward's owner gets an answer. */

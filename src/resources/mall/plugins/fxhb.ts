@@ -3,8 +3,8 @@ import type { MallGoods } from '../goods/goods';
 import type { Queued, Ticket } from '../ticket';
 import { DAY } from '../../base/time';
 
-// Red packets ("fxhb"): a user opens one, and shares it. Once enough users have joined, its value is divided among
-// them, as coupons.
+// Red packets ("fxhb"): a user starts one, and shares its link. Once enough users have joined, its value is divided
+// among them, as coupons.
 
 /** The settings for red packets. */
 export interface PacketConfig {
@@ -32,7 +32,7 @@ export interface Packet {
   status: 0 | 1 | 2;
   /** 1: the user has joined it. */
   is_join: 0 | 1;
-  /** The participants; the first one has opened the packet. */
+  /** The participants; the first one has started the packet. */
   list: PacketPerson[];
   /** The number of participants that are missing. */
   user_num: number;
@@ -60,8 +60,9 @@ interface PacketId {
 }
 
 /**
- * Loads the settings, and answers the id of the packet to show. `user_activity_id` is the packet whose link the user
- * has opened, or empty. If the answer has no id, the user can join that packet, or open a new one.
+ * Loads the settings, and the id of the packet to show at once. The request names the packet whose link the user has
+ * opened; it is empty without a link. If the answer has no id, the page first invites the user to join the link's
+ * packet, or without a link to start a new one.
  */
 export const packetConfig = mall<
   { user_activity_id: number | '' },
@@ -70,9 +71,9 @@ export const packetConfig = mall<
 
 export const packetDetail = mall<PacketId, Packet>('fxhb.detail', { gone: '红包不存在', method: 'GET' });
 
-/** Joins a packet; the id 0 opens a new one. */
+/** Joins a packet. With the id 0 the user starts a new one. */
 export const joinPacket = mall<PacketId, Ticket>('fxhb.join');
-/** Answers the id of the joined or opened packet, for the ticket of `joinPacket`. */
+/** Answers the id of the joined or started packet, for the ticket of `joinPacket`. */
 export const packetJoined = mall<Ticket, PacketId | Queued>('fxhb.join_result', { method: 'GET' });
 
 /** Goods for which the coupons can be used. */
