@@ -97,6 +97,7 @@ function register(
     });
   }
   const app = server === 'own' ? ownServer : pointsServer;
+  // Some calls have parameters in their `path`, behind the "?".
   app.on(method, path.split('?')[0]!, checkSize, async (c) => {
     const result = await handle(await readParameters(c), c.req.header('token'), originOf(c));
     if (bare) return typeof result === 'string' ? c.text(result) : c.json(result ?? null);
@@ -181,7 +182,7 @@ const storedAnswer = (key: string, account: number | null) =>
 
 /**
  * Runs `make` once for each idempotency key (the parameter `key`), and answers a resend with the stored result.
- * `before` runs first, outside the transaction: what it changes stays even if `make` fails.
+ * Except for a resend, `before` runs first, outside the transaction: what it changes stays even if `make` fails.
  */
 export function doOnce<Told>(
   account: number | null,

@@ -92,7 +92,10 @@ export const sizedPaging = { page, size: sizeOr(10) };
 /** An uploaded file. */
 export const file = v.instance(File, '请选择图片');
 
-/** A list of values that match `item`. It may come as an array, as a text ("[1,2]" or "1,2"), or as a single number. */
+/**
+ * A list of values that match `item`. It may come as an array, as a text ("[1,2]" or "1,2"), or as a single number;
+ * anything else is read as an empty list.
+ */
 export const list = <T extends v.GenericSchema>(item: T, maxLength = 100) =>
   v.pipe(
     v.unknown(),

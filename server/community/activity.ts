@@ -42,9 +42,9 @@ interface ActivityRow extends Omit<Required<Activity>, 'left' | 'joined'> {
   mine: 0 | 1;
 }
 
-// `num` is the number of places. `time` is the day for signing up that the publisher has chosen: it is stored, but no
-// page shows it. `publisher` has personal data, which only the office may see. A sign-up is for one date, as the office
-// repeats its activities.
+// `num` is the number of people who can take part. `time` is the day for signing up that the publisher has chosen: it
+// is stored, but no page shows it. `publisher` has personal data, which only the office may see. A sign-up is for one
+// date, as the office repeats its activities.
 table(
   `CREATE TABLE activities (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, detail TEXT NOT NULL,

@@ -40,7 +40,10 @@ export interface OrderRow {
   returned: 0 | 1;
   /** 1: the buyer has reviewed the goods. */
   commented: 0 | 1;
-  /** 1: closed. 2: the buyer asks to cancel the order, for the reasons in `cancel_data`. */
+  /**
+   * 1: closed, as the order was cancelled or not paid in time. 2: the buyer asks to cancel the order, for the reasons
+   * in `cancel_data`.
+   */
   cancel_status: 0 | 1 | 2;
   cancel_data: string;
   /** When the buyer asked to cancel; empty until then. */

@@ -6,8 +6,9 @@ import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/orders/refund';
 
-/** The types of a refund application (`RefundRow`). `RETURN`: goods back for money. `EXCHANGE`: for other goods. */
+/** The types of a refund application (`RefundRow`). `RETURN`: the shop gets the goods back, and the buyer the money. */
 export const RETURN = 1;
+/** The shop gets the goods back, and the buyer another piece. */
 export const EXCHANGE = 2;
 /** The buyer gets money back, and keeps the goods or never got them. */
 export const REFUND_ONLY = 3;
@@ -44,7 +45,7 @@ export interface RefundRow {
   asked: number;
   /** The cents that the office has approved. */
   price: number;
-  /** The cents that were paid back: less than `price` if spent gifts were deducted. */
+  /** The cents that were paid back: less than `price` if rewards that the buyer had spent were deducted. */
   refunded: number;
   /** The number of pieces that the shop has back. */
   pieces: number;
@@ -61,7 +62,10 @@ export interface RefundRow {
   merchant_express: string;
   merchant_express_no: string;
   merchant_express_content: string;
-  /** The address to which the buyer has to send the goods, as JSON (`BackTo`); empty until the office has chosen it. */
+  /**
+   * The address to which the buyer has to send the goods, as JSON (`ReturnAddress`); empty until the office has chosen
+   * it.
+   */
   back_to: string;
   asked_at: string;
 }
@@ -83,8 +87,8 @@ table(
 );
 
 /**
- * The open or refunded application of a line: as long as there is one, the buyer can't apply again for this line, nor
- * do anything else with it. Withdrawn and refused applications don't count, nor completed exchanges.
+ * The open or refunded application of a line: as long as there is one, the buyer can't apply again for this line, and
+ * the shop can't refund single pieces of it. Withdrawn and refused applications don't count, nor completed exchanges.
  */
 export const activeRefundOf = (line: number) =>
   row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND (ended = 0 OR is_refund = 1)', line);
@@ -122,8 +126,8 @@ export const boughtBy = (account: number, goods: number) =>
   );
 
 /**
- * The number of pieces of some goods that were sold in a sale and not returned, by their kind; `own` is the sale's data
- * on their lines.
+ * The number of pieces of some goods that were sold in a sale and not returned, by their kind; with an `account`, only
+ * those of this buyer. `own` is the sale's data on their lines.
  */
 export const soldInSale = (sign: string, own: SaleData, goods: number, account?: number) =>
   new Map(
@@ -174,7 +178,7 @@ export function closeReturned(order: number) {
 
 /**
  * The lines of a paid order, each with the cents that aren't refunded (`paid`), and the share of the price that these
- * are (`part`, 1 if nothing was refunded). Empty for a closed order.
+ * are (`part`, 1 if nothing was refunded). Empty for an unpaid or a closed order.
  */
 export function keptLines(order: number) {
   const { payment, cancel_status } = findOrder(order)!;

@@ -36,7 +36,7 @@ function refuseClosed(order: OrderRow) {
   if (isOrderClosed(order)) throw new Refusal('订单已关闭');
 }
 
-/** The messages for an officer who gives no reason. */
+/** The messages for an officer who gives no reason; refunds have the same ones, by the step: 0 refuses, 2 cancels. */
 const { 0: NO_REASON_TO_REFUSE, 2: NO_REASON_TO_CANCEL } = noReason;
 
 // `answerOffice` and `answerEither` answer calls of both offices, the mall's and the merchants'. They differ only in

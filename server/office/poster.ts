@@ -27,8 +27,8 @@ async function posterOf(officer: Officer, root: string) {
       pics: bestSellers.length ? bestSellers.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
       price: '手机下单',
       note: '到店自提或送到家',
-      // The fourth text is the hint beside the QR code. The usual hint, to press and hold the code, is useless on
-      // paper.
+      // The first three texts are about goods, and stay empty. The fourth is the hint beside the QR code. The usual
+      // hint, to press and hold the code, is useless on paper.
       extra_mark: ['', '', '', '扫码进店'],
     },
     { path: 'plugins/mch/shop/shop', data: { mch_id } },

@@ -16,7 +16,10 @@ const cards = (id?: number) =>
     text: `可用${uses}次`,
   }));
 
-/** The same for coupons. The `text` is the discount, "满79减10", as a coupon's name may not tell it. */
+/**
+ * The kinds of coupons that buyers can get with the mall's goods; with an `id` only that one. The `text` is the
+ * discount, "满79减10", as a coupon's name may not tell it.
+ */
 const coupons = (id?: number) =>
   couponKinds(id).map((coupon): RewardKind => ({
     id: coupon.id,

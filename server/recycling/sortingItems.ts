@@ -7,8 +7,8 @@ interface Kind {
   contain: string;
   tip: string;
   /**
-   * Items, separated by spaces. "=" joins the names of one item: users find it by each name, and see the name that
-   * fits.
+   * Items, separated by spaces. "=" joins the names of one item: users find it by each name, and see the name that is
+   * most like their search.
    */
   items: string;
 }

@@ -34,7 +34,7 @@ import {
 // `stations`: `recycleName` is the name of the station, `recycleUser` the name of its owner, and `userId` the owner's
 // account. `address` is the name of the place on the map, and `detailedAddress` its address. `state` is "1" for an open
 // station, "0" for a closed one. `openDay` and `closeDay` are the first and the last open day of the week: "周一" and
-// "周五". A station that is open on one day only has "每周三" as its `openDay`.
+// "周五". If a station opens on a single day of the week, they are "每周三" and "周三".
 //
 // `station_prices`: the categories that a station buys. `recyclebinId` is the station, `classify` the name of the
 // category, and `price` the price per kilogram in yuan, or 0 if it is by agreement.
@@ -226,7 +226,7 @@ function answerPriceChange(
   call: typeof savePrices,
   storePrice: (station: number, classify: string, price: number) => boolean | void,
 ) {
-  // The types of `answer` don't cover lists, so both ends are cast.
+  // The types of `answer` don't cover lists, so the schema and `asked` are cast.
   answer(call, newPrices as never, ({ asked, user }) =>
     transaction(() => {
       const changedStations = new Set<number>();

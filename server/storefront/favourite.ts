@@ -63,7 +63,7 @@ answer(
   },
 );
 
-// The types of `answer` don't cover lists, so both ends are cast.
+// The types of `answer` don't cover lists, so the schema and `asked` are cast.
 answer(dropFavourites, v.array(v.object({ goodsId: id() })) as never, ({ asked, user }) => {
   const goods = (asked as { goodsId: number }[]).map(({ goodsId }) => goodsId);
   run(`DELETE FROM favourites WHERE account = ? AND goods IN (${goods.join()})`, user.id);

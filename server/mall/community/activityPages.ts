@@ -46,6 +46,7 @@ const groupFields = {
  * - `middleman_id`: the captain whom the page's link names.
  * - `bind`: the captain whom a visitor has chosen on this phone. For users with a login, the server has stored the
  *   choice.
+ * - If there is no choice: the user, if they are a captain, or else the nearest captain.
  */
 function groupFor(
   { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof groupFields, undefined>>,
@@ -145,6 +146,7 @@ answerAll(activityPage, v.object({ id: id(), ...groupFields }), ({ asked, user }
   return {
     ...captainFields,
     activity: shownActivity(activity, captain),
+    // The ids of an activity's categories begin with 1.
     nav_list: categories.map(({ category: id }) => ({ id, name: categoryNames[id - 1]! })),
     user_list: latestBuyers.map(({ avatar }) => ({ avatar })),
     // The time since the latest order: "3分钟前".

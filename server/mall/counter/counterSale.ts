@@ -71,7 +71,9 @@ join({ orderOnlyTable: 'mall_counter_goods' });
 /** Registers a way to pay at the counter, as a sale. */
 export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
   addSale({
+    // The title on bills.
     bill: PAYMENT_TITLE,
+    // Nothing is sent or returned.
     isOnlyMoney: true,
     rewards: 'nothing',
     without: ['returns', 'reviews'],

@@ -226,6 +226,7 @@ answerAll(cartList, ({ user }) => {
   const lines = user ? shownLines(user, linesIn(user.id)) : [];
   return {
     list: [...new Set(lines.map(({ mch }) => mch))].map((mch): CartShop => {
+      // `is_open`: whether the shop is open now. `shut` 1: the mall has closed it.
       const { mch_id, name, is_open, shut } = shopOf(mch);
       const linesOfShop = lines.flatMap(({ mch, ...line }) => (mch === mch_id ? line : []));
       const goods_list = [

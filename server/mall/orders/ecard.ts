@@ -24,6 +24,7 @@ export function giveCodes(order_id: number) {
       for (let piece = 0; piece < num - gone; piece++)
         insert('mall_ecards', { order_id, no: `LLSC${randomDigits(12)}`, password: randomDigits(8) });
 }
+// Codes aren't delivered: an order of codes counts as sent as soon as it is paid.
 onOrder('sent', ({ id }) => giveCodes(id));
 
 /** The codes of an order as pages show them, each as a card number and a password. */

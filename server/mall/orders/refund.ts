@@ -104,7 +104,7 @@ export const canApplyForRefund = (
 
 const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
 
-/** Cents paid for a line that weren't refunded. */
+/** Cents paid for a line, without its pieces that were refunded without an application (`gone`). */
 const paidOf = ({ paid, gone_paid }: LineRow) => paid - gone_paid;
 
 /** The share of a line that can still be returned; below 1 if only some of its deliveries can. */
@@ -141,9 +141,10 @@ function returnHint({ order_id }: RefundRow) {
 }
 
 /**
- * Whether the shop has received the goods of an exchange by post, and now has to send another piece. That is so if the
- * goods count as sent back (`is_send`) without a waybill number: then the office has noted their receipt by
- * `receiveReturn`. If the buyer has entered a number, the office only notes the receipt when it sends the other piece.
+ * Whether the shop has received the goods of an exchange by post, and now has to send another piece.
+ *
+ * - Without a waybill number of the buyer, `is_send` is only set by `receiveReturn`: the shop has the goods.
+ * - With a number, the parcel may still be on its way: the office notes its receipt when it sends the other piece.
  */
 export const isAwaitingExchange = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
   type === EXCHANGE && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
@@ -350,12 +351,13 @@ function closeWithoutRefund(
   const refund = findRefund(id)!;
   // All conditions but `PENDING_SQL` are for approved applications.
   const wasReturnApproved = refund.type !== REFUND_ONLY && condition !== PENDING_SQL;
-  // The first application for a line halts the after-sales period. Later ones don't: else an order could be kept open
-  // for ever.
+  // The first application for a line halts the after-sales period, which is now extended by that time. Later ones
+  // don't: else an order could be kept open for ever.
   if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));
   // The shop may already have the goods, and must not keep the money, too. So the buyer can apply again for at least a
   // day, which `extendAfterSales` always leaves.
   else if (wasReturnApproved) extendAfterSales(refund.order_id, Date.now());
+  // The after-sales period may have run out meanwhile: then this finishes the order.
   else finishInTime(refund.order_id);
   return true;
 }
@@ -404,6 +406,10 @@ function notifyApplicant(refund: RefundRow, how: string) {
 /**
  * The office's steps. Each answers whether it was still to be done: another clerk, or the simulated office, may have
  * done it before.
+ *
+ * - An application: `approveRefund` or `refuseRefund`; `cancelRefund` ends an approved one.
+ * - Then `payRefund` for a refund only, or `receiveReturn` and `payRefund` for a return.
+ * - For an exchange `exchangePiece`. If the buyer has entered no waybill number, `receiveReturn` can come before it.
  */
 
 /**
@@ -453,7 +459,7 @@ onJob(
 export const refuseRefund = (id: number, why: string) =>
   transaction(() => closeAndNotify(id, PENDING_SQL, REFUSED, why));
 
-/** Closes an approved application, because the goods didn't come back, or others did. */
+/** Closes an approved application, for example because the buyer has sent back nothing, or other goods. */
 export const cancelRefund = (id: number, why: string) =>
   transaction(() => closeAndNotify(id, `status = ${APPROVED}`, CLOSED, why));
 
@@ -505,6 +511,7 @@ export const payRefund = (id: number, price = findRefund(id)!.price, merchant_re
     if (!updateIf(id, toPaySql, { is_refund: 1, ended: 1, price, ...remark })) return false;
     const refund = findRefund(id)!;
     returnMoney(refund, findOrder(refund.order_id)!);
+    // Finishes the order if its after-sales period has run out meanwhile.
     finishInTime(refund.order_id);
     return true;
   });
@@ -543,6 +550,8 @@ function returnMoney(refund: RefundRow, order: OrderRow) {
   const part = paid ? price / paid : returnableShare(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
+  // `deducted`: what the buyer has lost of the refund, for rewards of the purchase that are spent already. `cents`: all
+  // that the buyer gets, with the `refunded` part of the price.
   const { refunded, cents, deducted } = refundLines(order, [line], price, `refund ${id}`, part);
   const pieces = type === RETURN ? piecesFor(line, asked) : 0;
   run('UPDATE mall_refunds SET refunded = ?, pieces = ? WHERE id = ?', refunded, pieces, id);

@@ -36,7 +36,10 @@ const review = v.pipe(
   })),
 );
 
-/** The stored reviews of an order, in the format of `review`. */
+/**
+ * The stored reviews of an order, in the format of `review`. The columns are in the order of its fields, too, as both
+ * are compared as JSON.
+ */
 const storedReviews = (order: number) =>
   rows(
     `SELECT line, stars, anonymous, content, pictures FROM mall_comments

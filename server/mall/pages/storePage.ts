@@ -63,6 +63,7 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
 const designOf = (shop: number) => storePages[shop] ?? firstPage;
 
 answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
+  // Refuses a closed shop, and counts the user's visit.
   const shop = shopToVisit(asked.mch_id, user);
   const profile = storeProfileOf(shop, user);
   return { data: designOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), profile), mch: profile };

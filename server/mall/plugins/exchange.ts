@@ -108,6 +108,7 @@ join({
     release: (order) => void expireCode(order),
     // Buyers can't cancel, return or review a card.
     without: ['callOff', 'returns', 'reviews'],
+    // The buyer's order shows the code of the card, once it is paid.
     orderFields({ id }) {
       const found = codeOfOrder(id);
       return found ? { exchange_code: { code: formatCode(found.code) } } : {};
@@ -126,6 +127,7 @@ function pageOf(goods: number) {
 join({
   sale: {
     ...prizeSale('exchange_claim', 'mall_code_rewards', rewardInOrder),
+    // Stores the redeemed code with the order, which shows it.
     orderData: ({ entry }) => ({ exchange_code: { code: formatCode(rewardInOrder(entry)!.code) } }),
   },
 });
@@ -163,6 +165,7 @@ const rewardForm = { ...codeForm, reward_id: id() };
 
 answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
   const found = findCode(asked.code, user);
+  // Refuses a code that has expired, or that another user has redeemed.
   checkCode(found, user);
   return shownCode(found, user);
 });
@@ -174,6 +177,7 @@ answer(redeemCode, v.object(rewardForm), ({ asked, user }) => {
 });
 
 answer(claimFromCode, v.object(rewardForm), ({ asked, user }) => ({
+  // For goods: a secret that the order form sends back. Empty for other rewards, which the user has got now.
   token: claim(asked.code, asked.reward_id, user),
 }));
 
@@ -240,11 +244,12 @@ function cardPage(goods: number, user?: AccountRow) {
 answerAll(giftCardGoods, v.object({ id: id() }), ({ asked, user }) => ({ goods: cardPage(asked.id, user) }));
 
 /**
- * The sold gift card with this code. Anybody who knows the code can open it until it is redeemed; after that only its
- * buyer and the user who has redeemed it.
+ * The sold gift card with this code. Its buyer can always open it, and so can the user who has redeemed it. All others
+ * who know the code can open it until it is redeemed or expires.
  */
 function findCard(typed: string, user?: AccountRow) {
   const found = findCode(typed, user);
+  // There are also codes that belong to no gift card.
   if (!found.goods) throw new Refusal('这个兑换码没有礼品卡。请到兑换中心兑换', 404);
   if (found.buyer !== user?.id) checkCode(found, user);
   return { ...found, goods: found.goods };

@@ -140,6 +140,7 @@ sell(sign);
 drawPosters(sign);
 
 answerAll(flashActivities, () => {
+  // Today's round and tomorrow's.
   const [activity, next_activity] = rounds.coming().map(activityOf);
   const rule = numbered(
     '每天零点开始，二十四点结束。活动商品和价格以当天页面为准。',

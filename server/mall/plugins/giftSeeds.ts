@@ -72,6 +72,7 @@ function claimAt(user: AccountRow, takeId: number, at: number, step: string) {
     pace: DAY / 12,
   };
   sendLines(id, lines, parcel);
+  // `is_confirm` 0: the order isn't received yet.
   if (step === 'received') receiveOrder({ id, is_confirm: 0 });
 }
 

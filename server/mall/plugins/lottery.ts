@@ -47,7 +47,7 @@ import {
  */
 const sign = 'lottery';
 
-const pageOf = (draw: number) => `/plugins/lottery/goods/goods?lottery_id=${draw}`;
+const linkToDraw = (draw: number) => `/plugins/lottery/goods/goods?lottery_id=${draw}`;
 
 /** The entry that an order form names by `lottery_log_id`, if it has won: `won` is the code that was drawn. */
 function prizeIn({ lottery_log_id }: Record<string, unknown>) {
@@ -76,7 +76,7 @@ join({
       buyer.entry ? prizes.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
     // The running draw of the goods, or else the latest one.
     pageOf: (goods) =>
-      pageOf(
+      linkToDraw(
         row<{ id: number }>(
           'SELECT id FROM lotteries WHERE goods = ? ORDER BY state = ? DESC, starts DESC',
           goods,
@@ -114,6 +114,7 @@ const steps = [
 
 /** A participant as other users see them. */
 const shownPerson = (person: AccountRow) => {
+  // `sharerOf` answers the name and picture of any user, not only of one who shares something.
   const { nickname, avatar } = sharerOf(person);
   return { nickname, userInfo: { avatar } };
 };
@@ -150,7 +151,7 @@ answerAll(drawIndex, tabQuery, ({ asked: { type, page, size }, user }) => {
       end_at: timeChange(draw.ends),
       goods: {
         ...byId.get(draw.goods)!,
-        page_url: pageOf(draw.id),
+        page_url: linkToDraw(draw.id),
         original_price: priceOf(draw),
         // Running draws show the seconds until their end.
         ...(type === 1 && { end_prepayment_time: secondsTo(draw.ends) }),
@@ -160,7 +161,7 @@ answerAll(drawIndex, tabQuery, ({ asked: { type, page, size }, user }) => {
   };
 });
 
-/** 0: the draw runs. 2: lost. 3: won, and not ordered yet. 4: won and ordered. */
+/** 0: the draw runs. 2: lost, or the draw was closed early. 3: won, and not ordered yet. 4: won and ordered. */
 function statusOf({ won, order_id }: EntryRow, { state }: DrawRow): EntryStatus {
   if (won) return order_id ? 4 : 3;
   return state === states.runs ? 0 : 2;
@@ -190,7 +191,7 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
     goods: {
       ...page,
       goods_marketing: { ...page.goods_marketing, shipping: '奖品包邮' },
-      page_url: pageOf(draw.id),
+      page_url: linkToDraw(draw.id),
       original_price: priceOf(draw),
       num: countParticipants(draw.id),
       attr_list: optionsOf(draw.attr),
@@ -315,7 +316,7 @@ answerAll(
   },
 );
 
-/** SQL conditions for the tabs of a user's entries: running, won and lost. */
+/** SQL conditions for the tabs of a user's entries: running, won and lost; the last also has draws closed early. */
 const entryTabs: Record<number, string> = {
   1: `state = ${states.runs}`,
   2: 'won IS NOT NULL',

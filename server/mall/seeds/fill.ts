@@ -34,8 +34,10 @@ function linkTo(page: string): AdvertLink {
 }
 
 /**
- * Adds categories and those below them. `small` and `wide` are the folders of their pictures: each category has a
- * subfolder for the wide pictures of those below.
+ * Adds categories and those below them. `small` and `wide` are the folders of their pictures. All small pictures are in
+ * one folder; the wide ones of subcategories are in a subfolder named after the parent's picture: "red-apple/egg.png".
+ *
+ * `adverts` has the picture above a category's goods, and the page to which it links, by the category's name.
  */
 function addTree(
   mch: number,
@@ -142,6 +144,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     page: JSON.stringify(page),
   });
   addToCategories(goods, categories);
+  // Until the sale of the goods opens, they are only announced.
   if (seed.sellIn) planSale(goods, seed.sellIn);
   /** The ids of the options of each kind: all combinations with one option of each group. */
   const kinds = groups.reduce<number[][]>(

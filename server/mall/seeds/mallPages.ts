@@ -118,9 +118,9 @@ const formPages = Object.entries(forms).map(([form, { name, picture: file }]): T
 const formsOverview: Template = {
   title: '邻里服务台',
   tabs: {
-    邻里服务台: Object.values(forms).map(({ name, picture }, index) => ({
+    邻里服务台: Object.values(forms).map(({ name, picture: file }, index) => ({
       id: 'rubik' as const,
-      data: { height: 212, ...cube(tile(name, picture, linkToPage(FORMS + 1 + index))) },
+      data: { height: 212, ...cube(tile(name, file, linkToPage(FORMS + 1 + index))) },
     })),
   },
 };
@@ -144,7 +144,7 @@ export const templates = ({ theme, category }: Context): Template[] => {
         首页: [
           {
             id: 'app-nav-bar',
-            // Style 4: a title with a link, and a search.
+            // Style 4: a title with a link, and a search. Links in this part have their kind in `openType`.
             data: { style: 4, placeholder: '搜索商品', link: { ...linkToPage(GUIDE), openType: 'navigate' } },
           },
           {

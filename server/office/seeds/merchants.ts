@@ -76,6 +76,7 @@ table('', () => {
         { key: 'uimage', label: '营业执照或商品照片', value: pictures },
       ],
     };
+    // The shop's office has a password of its own.
     addApplication(account, form, demoPassword());
   }
 });
