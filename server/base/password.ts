@@ -16,8 +16,8 @@ export async function hashPassword(password: string) {
   return `${salt.toString('hex')}:${(await derive(password, salt, 32)).toString('hex')}`;
 }
 
-/** The hash of the demo accounts' password, computed once. */
 let hashedDemoPassword = '';
+/** The hash of the demo accounts' password. It is computed only once, as hashing is slow. */
 export function demoPassword() {
   const salt = randomBytes(16);
   return (hashedDemoPassword ||= `${salt.toString('hex')}:${scryptSync(settings.demoPassword, salt, 32).toString('hex')}`);

@@ -136,7 +136,8 @@ export const notifyLater = (account: number, kind: NoticeKind, content: string) 
   notify(account, kind, content, undefined, Date.now() + settings.operatorDelay);
 
 /**
- * Notifies a user of the decision on their application for `aim`, such as "成为队长"; with a `reason` it was refused.
+ * Notifies a user of the decision on their application for `aim`, such as "成为队长". If there is a `reason`, the
+ * application was refused, else (`''`) accepted. The notice has a link to `page`.
  */
 export const notifyOfDecision = (account: number, aim: string, reason: string, page: string) =>
   notify(
@@ -155,8 +156,9 @@ export const hasPendingRequest = (from: number, account: number) =>
 
 /**
  * Withdraws the pending requests that a user (`from`) has sent, after the user has joined a home in the role `joinsAs`:
- * users can have only one home in this role. The notices then tell their receivers why. Requests for the user's present
- * homes stay; `homes` has the ids of these rooms.
+ * users can have only one home in this role. The notices then tell their receivers why, and lose their `sender`: the
+ * app shows them as ordinary notices, without buttons. Requests for the user's present homes stay; `homes` has the ids
+ * of these rooms.
  */
 export const withdrawRequests = (from: number, joinsAs: number, homes: number[]) =>
   run(

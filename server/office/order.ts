@@ -136,7 +136,7 @@ answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({
 const stateFilters: Record<string, string> = {
   // All orders.
   '-1': '1',
-  // To be paid. With cash on delivery (`pay_type` 2) an order only counts once the buyer has received it.
+  // To be paid. An order with cash on delivery (`pay_type` 2) is only listed here once the buyer has received it.
   '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
   // To be sent. Orders that the buyer asks to cancel are here as well, so that the office sees the request before it
   // sends them.

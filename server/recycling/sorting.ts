@@ -35,8 +35,9 @@ const container = /[瓶罐盒袋箱桶杯盆]子?$/;
 
 /**
  * How well an item's name matches the searched one, from 0 (something else) to 1 (the same). If one name contains the
- * other, the result is above 0.5, and higher the closer their lengths are. If the names only share three quarters of
- * their letters or more, it is 0.5 at most.
+ * other, the result is above 0.5, and higher the closer their lengths are; but a container is something else than its
+ * content. If neither contains the other, but they share at least three quarters of their letters, the result is 0.5 at
+ * most.
  */
 function similarity(asked: string, name: string) {
   if (asked === name) return 1;

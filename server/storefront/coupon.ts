@@ -127,7 +127,7 @@ const shownHeld = (
   { account: userId, createTime, overTime }: HeldCoupon,
   state = '1',
 ) => ({
-  ...shownCoupon(coupon, 1),
+  ...shownCoupon(coupon, 1), // the user has taken this one
   state,
   goodsCouponUserEntities: { createTime, overTime, userId },
 });
@@ -192,7 +192,10 @@ interface HeldCoupon {
   overTime: string;
 }
 
-/** The coupons that a user has taken and can still use. Of several equal ones, only the first to expire. */
+/**
+ * The coupons that a user has taken and can still use. Of several equal ones, only the first to expire: `min(overTime)`
+ * makes SQLite answer that row of each group.
+ */
 const usableCoupons = (account: number) =>
   rows<HeldCoupon>(
     `SELECT * FROM coupons_taken WHERE account = ? AND usedFor IS NULL AND overTime > ?

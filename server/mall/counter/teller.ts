@@ -89,6 +89,7 @@ answer(payCode, ({ user, root }) =>
       user.id,
       now,
     );
+    // A clerk has scanned this code, and is entering the amount: the user keeps it.
     if (reserved) return shownCode(root, reserved);
     run(`DELETE FROM mall_pay_codes WHERE ${unusedSql} AND until <= ?`, user.id, now);
     // The code that was valid until now is kept as expired: a clerk who still scans it is told that it has expired.
@@ -141,8 +142,8 @@ answer(payCodeState, v.object({ pay_code: typedCode }), ({ asked, user }) => {
 const rateLimitKey = (clerk: AccountRow) => `pay code ${clerk.id}`;
 
 /**
- * A valid code that a clerk has scanned or typed, with its owner and the clerk's stores. Unknown codes are counted as
- * guesses.
+ * The code that a clerk has scanned or typed, with its owner and the clerk's stores. Refuses unknown codes, which count
+ * as guesses, and expired ones. A code that was already used is answered, too: the callers check its `order_id`.
  */
 function checkCode(clerk: AccountRow, typed: string) {
   const stores = storesServedBy(clerk);

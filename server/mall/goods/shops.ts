@@ -27,7 +27,7 @@ export type Face = Pick<
 
 /** A shop: the mall itself, or a merchant. */
 export interface Shop extends ShopStatus {
-  /** The account of its owner; the mall runs all other shops itself. */
+  /** The account of the merchant who owns the shop; null if the mall runs it. */
   owner: number | null;
   /** 1: the mall has closed the shop. It isn't shown any more, and the mall's office takes over its orders. */
   shut: 0 | 1;
@@ -115,7 +115,8 @@ export function shopOf(id: number) {
 }
 
 /**
- * A merchant's shop that a user or visitor wants to see; refuses closed ones. With a `visitor`, the visit is counted.
+ * A merchant's shop that somebody wants to see; refuses one that the mall has closed (`shut`). With a `visitor`, a user
+ * who is logged in, the visit is counted.
  */
 export function shopToVisit(id: number, visitor?: AccountRow) {
   const shop = row<ShopRow>('SELECT * FROM mall_shops WHERE id = ?', id);

@@ -280,7 +280,15 @@ export interface SeedBuyer {
   door: string;
 }
 
-/** Adds a demo order in the stage that its seed names, and answers its id. The simulated office leaves it there. */
+/**
+ * Adds a demo order in the stage that its seed names, and answers its id. The simulated office leaves it there.
+ *
+ * 1. Finds the goods, and computes the price.
+ * 2. Adds the order, and uses its coupon.
+ * 3. Adds the lines.
+ * 4. Adds the payment, unless the order wasn't paid.
+ * 5. Adds the parcels or codes, and the refund application.
+ */
 export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedBuyer) {
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
   const orderedAt = Date.now() - seed.days * DAY;

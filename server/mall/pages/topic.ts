@@ -117,6 +117,7 @@ export function shownTopics(found: TopicRow[], user?: AccountRow) {
       pic_url: (JSON.parse(topic.pictures) as string[]).map((pic_url) => ({ pic_url })),
       tag: { name: tagName, extra_attributes: { color: tagColour } },
       goods_list: findByIds(goodsIds[index]!)
+        // The cards show one price: for members theirs.
         .map(atOwnPrice)
         .map(({ id, name, cover_pic, price, original_price }) => ({
           id,

@@ -54,7 +54,8 @@ const orderBar = (user?: AccountRow) => [
 join({
   menu: () => [
     ...usualEntries.map((entry) => ({ ...entry, group: 'own' as const })),
-    // Orders outside of the mall: for recycling, and in the app's own shop.
+    // Orders outside of the mall: for recycling, and in the app's own shop. With the same `place`, they stay in this
+    // order.
     {
       name: '回收订单',
       picture: 'pickups',

@@ -115,7 +115,7 @@ const now = () => timeChange(Date.now());
 /** A random number that nobody can guess, for records that anybody who knows their id may open. */
 export const unguessableNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
 
-/** Gives a user a card; `cause` is the purchase or action that brought it. Answers its id. */
+/** Gives a user a new card of the kind `card`; `cause` is the purchase or action that brought it. Answers its id. */
 export function giveCard(
   account: number,
   card: number,
@@ -141,17 +141,21 @@ const findCards = (where: string, ...values: (number | string)[]) =>
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Takes back the cards that came with a purchase (`cause`), after all or some of it was refunded. The buyer (`owner`)
- * only keeps cards that are worth less than what is still paid for the purchase, `paid` cents. Answers the cents to be
- * charged to the buyer for uses that are already spent.
+ * Takes back the cards that came with a purchase (`cause`), after all or some of it was refunded. Cards that are worth
+ * less than what is still paid for the purchase, `paid` cents, aren't touched. Answers the cents to be charged to the
+ * buyer (`owner`) for the others:
  *
- * If the buyer has given a card to another user, that user keeps it while it is valid (`stays`), and the buyer is
- * charged for all its uses. If the shop refunds by itself (`byShop`), the other user even keeps an expired card, and
- * the buyer isn't charged for it.
+ * - The buyer still has the card: it becomes invalid, and the buyer is charged for the uses already spent.
+ * - The buyer has given the card to another user: that user keeps it (`stays`), and the buyer is charged for all its
+ *   uses.
+ * - That user's card has expired: it is treated like a card of the buyer.
+ * - The shop refunds by itself (`byShop`): other users keep their cards, expired or not, and the buyer isn't charged
+ *   for them.
  */
 export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(
-    // `uses` are those of a new card, `left` those that this card still has.
+    // `uses` are those of a new card, `left` those that this card still has. `given_to` is null for a card's present
+    // holder.
     rows<{ id: number; stays: 0 | 1; uses: number; left: number; worth: number }>(
       `SELECT held.id, account <> ? AND (? OR until > ?) AS stays, mall_cards.uses, held.uses AS left, worth
        FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card

@@ -32,11 +32,11 @@ table(
   () => {
     // The demo resident's last two months: up to seven goods pages on two days of three.
     const { id } = accountByPhone(demo.resident)!;
-    const shelves = findGoods('onShelf = 1 ORDER BY id');
+    const goodsOnShelf = findGoods('onShelf = 1 ORDER BY id');
     for (let daysAgo = 60; daysAgo > 0; daysAgo--) {
       const pagesOpened = daysAgo % 3 && 1 + ((daysAgo * 5) % 7);
       for (let index = 0; index < pagesOpened; index++) {
-        const goods = shelves[(daysAgo * 11 + index * 17) % shelves.length]!.id;
+        const goods = goodsOnShelf[(daysAgo * 11 + index * 17) % goodsOnShelf.length]!.id;
         leaveFootprint({ id }, goods, '', Date.now() - daysAgo * DAY + index);
       }
     }

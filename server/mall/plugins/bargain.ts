@@ -182,7 +182,10 @@ const isRunning = (bargain: BargainRow) => statusOf(bargain) === 0;
 const whyNotBuy = (bargain: BargainRow) =>
   isRunning(bargain) ? whyClosed(goodsForPicker(bargain.goods), bargain.attr) : '';
 
-/** A user's bargains that haven't ended yet, except for those whose order is paid, or will be paid in cash. */
+/**
+ * A user's open bargains: those that haven't ended yet, and weren't ordered, or only by an order that still has to be
+ * paid online.
+ */
 const openBargains = (account: number) =>
   bargainsWhere('one.account = ? AND ends > ?', account, Date.now()).filter(
     ({ order_id, unpaid }) => !order_id || unpaid,
@@ -208,8 +211,8 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
 
 /**
  * The price of goods in the sale. An order, which has an `entry`, costs the price reached in its bargain. Pages show
- * the floor. If the shop's price has fallen too low for new bargains, only users with a running one still see the goods
- * in the sale.
+ * the floor. If the shop's price has fallen too low for new bargains, only users with an open bargain still see the
+ * goods in the sale.
  */
 function offerFor({ goods, attr }: Wanted, { user, entry }: Buyer): Offer | undefined {
   const limit = limitFor(goods, user);
@@ -285,10 +288,10 @@ function pickFor(goods: GoodsRow['id'], { attr }: Pick<Terms, 'attr'>, user?: Ac
   return { pick, kind: pick.attr.find((one) => one.id === attr)! };
 }
 
-/** Starts a bargain for some goods, unless the user has a running one; answers its id. */
+/** Starts a bargain for some goods, unless the user has an open one for them. Answers the id of the bargain. */
 function beginBargain(user: AccountRow, goods: number) {
-  const running = openBargainFor(user, goods);
-  if (running) return running.id;
+  const openBargain = openBargainFor(user, goods);
+  if (openBargain) return openBargain.id;
   const terms = termsOf(goods);
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const { start, end } = activityOf(terms);
@@ -395,7 +398,8 @@ function endBargain(bargain: number) {
 }
 
 onAccountsMerged((from, into) => {
-  // If both accounts have cut the price of the same bargain, the two cuts become one, and it takes one friend less.
+  // If both accounts have cut the price of the same bargain, the two cuts become one. So the bargain needs one cut less
+  // to reach the floor.
   for (const { id, bargain, cents } of rows<{ id: number; bargain: number; cents: number }>(
     'SELECT id, bargain, cents FROM mall_bargain_cuts WHERE account = ?',
     from,
@@ -405,7 +409,7 @@ onAccountsMerged((from, into) => {
     run('DELETE FROM mall_bargain_cuts WHERE id = ?', id);
     run('UPDATE mall_bargains SET people = people - 1 WHERE id = ?', bargain);
   }
-  // If both have a running bargain for the same goods, the one with the lower price is kept.
+  // If both have an open bargain for the same goods, the one with the lower price is kept.
   const others = openBargains(into);
   for (const one of openBargains(from)) {
     const other = others.find(({ goods }) => goods === one.goods);
@@ -477,7 +481,7 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
       price: centsText(price),
       now_price: centsText(now),
       min_price: centsText(floor),
-      reset_price: centsText(now),
+      reset_price: centsText(now), // the app reads the current price from this field, too
       status: statusOf(bargain),
       finish_at: timeChange(ends),
       order_id: order_id ?? 0,
@@ -520,7 +524,7 @@ answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, u
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const detail = goodsPageOf(goods_id, user, { sign });
   const { start, end } = activityOf(terms);
-  const running = user && openBargainFor(user, goods_id);
+  const openBargain = user && openBargainFor(user, goods_id);
   const { name, subtitle, cover_pic, limit_buy, goods_coupon_center } = detail;
   return {
     bargain: {
@@ -533,12 +537,12 @@ answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, u
       end_time: timeChange(end),
       people: terms.people,
       goods: { ...detail, original_price: centsText(usualPrice(terms.attr)) },
-      ...(running && {
+      ...(openBargain && {
         bargain_info: {
-          bargain_order_id: running.id,
-          finish_at: timeChange(running.ends),
-          now_price: centsText(running.now),
-          order_id: running.order_id ?? 0,
+          bargain_order_id: openBargain.id,
+          finish_at: timeChange(openBargain.ends),
+          now_price: centsText(openBargain.now),
+          order_id: openBargain.order_id ?? 0,
         },
       }),
       limit_buy,

@@ -50,6 +50,7 @@ const shownForBooking = (found: GoodsWithStock[], user?: AccountRow) => shownGoo
 
 join({
   deals: { name: '预约', picture: 'booking', page: '/plugins/book/index/index', place: 230 },
+  // `name` is the app's name for the sale in addresses and calls.
   list: { name: 'book', where: onSaleSql, shown: shownForBooking },
   sale: {
     sign,

@@ -150,8 +150,8 @@ export const rewardsOf = ({ id, account }: CodeRow) =>
   );
 
 /**
- * The name under which wrong codes of visitors are counted. All visitors share one count, which starts anew every ten
- * minutes; the six names repeat after an hour.
+ * The name under which wrong codes of visitors are counted. All visitors share one count. Every ten minutes a new count
+ * starts under another name. After an hour the six names are used again: their old counts have expired by then.
  */
 const visitorsKey = () => `code visitors ${Math.floor(Date.now() / (10 * MINUTE)) % 6}`;
 const VISITORS_LIMIT = 100;
@@ -419,7 +419,7 @@ function rewardOfSeed([type, num, what = '']: GiftCardContent): CodeContent {
 
 /** Demo data: the gift cards on sale, coupons for them, and the cards that the demo resident has bought. */
 function seed() {
-  for (const { picture, pick, gone, holds, ...card } of giftCardSeeds) {
+  for (const { picture, pick, gone: isDiscontinued, holds, ...card } of giftCardSeeds) {
     const goods = seedGoods([], {
       ...card,
       pictures: [`gift-card-${picture}`],
@@ -433,7 +433,7 @@ function seed() {
     insert('mall_gift_cards', {
       goods,
       pick: Number(Boolean(pick)),
-      onSale: Number(!gone),
+      onSale: Number(!isDiscontinued),
       holds: JSON.stringify(holds.map(rewardOfSeed)),
     });
   }

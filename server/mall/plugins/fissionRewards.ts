@@ -17,6 +17,8 @@ import { CLAIM_PERIOD, type InviteReward, type RewardKind } from '@/resources/ma
 /**
  * Stores the activities of "邀请有礼", their participants, and the rewards that users have won by taking part and by
  * inviting friends. fission.ts answers the calls.
+ *
+ * In names, a `prize` is a reward that an activity offers, and `won` one that a user has won.
  */
 
 /** An invitation activity. When it ends, the next one with the same rewards begins. */
@@ -62,7 +64,7 @@ export interface WonReward {
   until: string;
   /** 1: paid out or handed over. Rewards that are ordered have an `order_id` instead. */
   done: 0 | 1;
-  /** 1: a piece of the goods is reserved for the winner. */
+  /** 1: a piece of the goods is reserved for the winner; 0 again once they have ordered or received it. */
   aside: 0 | 1;
   order_id: number | null;
 }

@@ -44,7 +44,7 @@ addSale(
 
 const { name, mobile } = orderForm.entries;
 const contact = v.object({ name, mobile });
-/** The order form of a claim. `address` is the person who picks the goods up at a store. */
+/** The order form of a claim. `address` is the person who receives the goods; a preview doesn't need it. */
 const claimForm = v.object({ ...orderForm.entries, address: v.optional(contact) });
 type ClaimForm = v.InferOutput<typeof claimForm>;
 

@@ -86,6 +86,7 @@ function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefi
   const kind = row<{ price: number }>('SELECT price FROM mall_group_kinds WHERE attr = ?', attr);
   if (!kind) return;
   const { starts } = timesOf(termsOf(goods.id)!);
+  // `soldInSale` finds lines by the data that the sale stores with them: this sale stores none.
   const noSaleData = {};
   const bought = user ? sumOf([...soldInSale(sign, noSaleData, goods.id, user.id).values()], Number) : 0;
   return {

@@ -7,8 +7,8 @@ import { ALL_DISCOUNTS, type Sold } from '../sale';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 
 /**
- * A made-up sale of the workshop (src/workshop), for trying the checkout page: a prize buys one piece of any goods.
- * Builds without the workshop don't have it.
+ * A made-up sale of the workshop (src/workshop), for trying the checkout page: a user with a prize can buy one piece of
+ * any goods at a fixed price. Builds without the workshop don't have this sale.
  */
 if (settings.widgets) {
   const sign = 'workshop';

@@ -44,8 +44,8 @@ export const gamePrizes: Record<Game, GamePrize[]> = {
 };
 
 /**
- * What the demo resident has won so far, as indexes of the prizes above, the latest first. The goods that were won
- * first have already arrived.
+ * What the demo resident has won so far, as indexes of the prizes above, the latest first. In each game, the first
+ * goods that the resident won have already arrived.
  */
 export const wonBefore: Record<Game, number[]> = {
   pond: [4, 2, 7, 1, 4, 5, 7, 1, 2, 7, 6, 1, 7, 1, 5, 7, 2, 1, 4, 1, 2, 7, 5, 1, 7],

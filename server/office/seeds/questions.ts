@@ -1,6 +1,6 @@
 import { TITLE_INSIDE, type FormItem } from '@/resources/mall/pages/formField';
 
-/** The question's title stands inside of its field. The app reads `list_style`, or if that is missing, `style`. */
+/** Shows the question's title inside of its field. The app only reads `style` if `list_style` is missing. */
 const titleInside = { list_style: TITLE_INSIDE, style: TITLE_INSIDE };
 const options = (...labels: string[]) => labels.map((label) => ({ label }));
 
