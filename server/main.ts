@@ -66,6 +66,7 @@ try {
 server.use(compress());
 server.route('/', ownServer);
 server.route('/', mallServer);
+// Calls that neither of these two servers knows.
 server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 await serveApp(server, socket);
 answerRequests();

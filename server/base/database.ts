@@ -38,7 +38,7 @@ function archiveDatabase() {
 /** Opens the database. If the declared tables have changed since the last start, begins a new one. */
 export function openDatabase() {
   mkdirSync(settings.dataDir, { recursive: true });
-  // Sorted, because the order in which files declare their tables doesn't matter.
+  // Sorted, so that it isn't a change if files only declare the same tables in another order.
   const tables = schemas.toSorted().join('\n');
   // A hash of all tables, stored in the database as its `user_version`. A new database has version 0.
   const version = createHash('sha1').update(tables).digest().readInt32LE() & 0x7fffffff;

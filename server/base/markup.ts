@@ -9,6 +9,6 @@ export const paragraphs = (text: string) =>
     .map((line) => `<p>${escapeHtml(line)}</p>`)
     .join('');
 
-/** A numbered list of rules, as HTML. */
+/** A numbered list of rules, as HTML. The rules aren't escaped: never pass texts that users have typed. */
 export const numbered = (...rules: string[]) =>
   `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;

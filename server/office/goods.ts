@@ -116,6 +116,7 @@ interface KindRow {
   /** In cents. */
   price: number;
 }
+/** The present kinds of goods. A removed kind has a text in `gone`: see `saveKinds`. */
 const kindsOf = (goods: number) =>
   rows<KindRow>('SELECT * FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id', goods);
 
@@ -180,6 +181,7 @@ function formFor(user: Officer, id: number): GoodsForm {
       stock: String(stock),
       // The form sends only the difference to this number.
       had: stock,
+      // Only a kind that was free may keep the price 0.
       free: !price,
     })),
     cats: categoriesOfGoods(id, false),
@@ -318,6 +320,7 @@ const emptyPage: PageText = {
 /** Saves a form for `goods`, or for new ones if these are undefined. */
 function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const { mch } = user;
+  // `edition` counts how often the goods were saved.
   if (goods && goods.edition !== form.edition) throw new Refusal('商品刚刚在别处改过，请重新打开再修改');
   const groupsBefore = goods ? (JSON.parse(goods.groups) as AttrGroup[]) : [];
   const lastId = goods ? lastIdOf(goods.id, groupsBefore) : 0;
@@ -333,6 +336,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const isDelivered = (goods?.type ?? 'goods') === 'goods';
   if (isDelivered && !ways.length) throw new Refusal('请选择配送方式');
 
+  // Invalid prices count as 0 here; `saveKinds` refuses them below.
   const prices = form.attr.map(({ price }) => parseCents(price) ?? 0);
   const fault = oldPriceFault(
     form.original_price,
@@ -373,7 +377,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
 
 /**
  * The same address loads and saves the form: without `form` a request loads it. The `id` 0 stands for new goods. The
- * form may be sent as JSON text, which `record` parses.
+ * form may be sent as JSON text, which `recordOrJson` parses.
  */
 const loadOrSave = v.object({ id: id(), form: v.optional(recordOrJson(sentForm)) });
 answerOffice(

@@ -101,8 +101,9 @@ const parcelFields = {
   is_express: whole('请选择发货方式', BY_SERVICE, OTHERWISE),
 };
 /**
- * The fields of a parcel that goes by a courier company. `customer_name` is the sender's name, for companies that ask
- * for it to show the tracking. `code` is only stored, and sent back by the app when the parcel is changed.
+ * The fields of a parcel that goes by a courier company. `customer_name` is the shop's customer number there, for
+ * companies that ask for it to show the tracking. `code` is only stored, and sent back by the app when the parcel is
+ * changed.
  */
 const companyFields = {
   ...parcelFields,

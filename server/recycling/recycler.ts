@@ -62,6 +62,7 @@ answer(myRecyclerRecord, ({ user }) => {
     return { recoveryCode, name, phone, identity };
   }
   // Without an application, or after a refusal, the form begins with the details of the user's account.
+  // `roles` has the ID-card number with which the user was certified, for example as a resident.
   const sql = 'SELECT idNumber FROM roles WHERE account = ? LIMIT 1';
   const identity = row<{ idNumber: string }>(sql, user.id)?.idNumber ?? null;
   return { recoveryCode, name: user.name, phone: phoneReg(user.phone) ? user.phone : null, identity };

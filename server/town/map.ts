@@ -36,7 +36,7 @@ ownServer.get('/local/tiles/:zoom/:column/:row', (c) => {
   });
 });
 
-/** A position this close to a named place is called by its name. */
+/** A position this close to a named place gets the name of that place. */
 const SAME_PLACE_KM = 0.05;
 
 /** The house number at a position, as a place. */

@@ -29,8 +29,8 @@ const labelColours: Record<Use, string> = {
 /** The whole numbers from `from` to `to`, both included. */
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-/** The size of the street on a grid line. 0: a lane. 1: a street. 2: a main street, on every fourth line. */
-const streetSize = (gridLine: number) => (gridLine % 4 === 0 ? 2 : gridLine % 2 === 0 ? 1 : 0);
+/** The size of a street by its index. 0: a lane. 1: a street. 2: a main street, which is every fourth. */
+const streetSize = (index: number) => (index % 4 === 0 ? 2 : index % 2 === 0 ? 1 : 0);
 
 /** A place with a label on the map. */
 export interface NamedPlace {
@@ -155,6 +155,7 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   ] as const)
     for (const index of lines) {
       const position = streetAt(index * step);
+      // By the index among the drawn streets, so that maps of all zooms have lanes, streets and main streets.
       const size = streetSize(index);
       const isLane = size === 0;
       const point = (along: number): Point => (runsSouth ? [position, along] : [along, position]);

@@ -54,6 +54,7 @@ function whyNot(sold: Sold) {
   if (!captainOf(middleman_id)) return '请选择团长';
   const missing = sold.lines.find(({ attr }) => !kindIn(activity_id, attr.id, middleman_id));
   if (missing) return `${missing.goods.name}：已不在活动中`;
+  // Lines without a `cart_id` don't come from the cart.
   const hasCartChanged = goods_list.some(({ cart_id }, index) => {
     const { attr, num } = sold.lines[index]!;
     const line = { id: cart_id, activity: activity_id, attr: attr.id, num };

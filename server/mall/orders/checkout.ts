@@ -212,7 +212,9 @@ function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof 
   });
   for (const line of lines) (saleOf(line.sign).stock ?? ordinaryStock).take(line, order);
   for (const { sale, sold: soldInSale } of sales) {
+    // What the sale reserves beside the stock, such as a place in a group.
     sale.reserve?.(soldInSale, order);
+    // Plans nothing for sales without `days`: their orders come in a single delivery.
     planDeliveries(order, sale.days?.(soldInSale) ?? []);
   }
   for (const { payment, cents } of prepaid) insert('mall_order_money', { order_id: order, payment, cents });
@@ -220,6 +222,7 @@ function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof 
   const hasPointsBesideMoney = integral > priced.points;
   const reason = hasPointsBesideMoney ? '兑换商品' : '商城订单抵扣';
   if (integral) mallPoints.change(user.id, -integral, reason, `order ${order}`);
+  // Closes the order if it isn't paid in time.
   closeLater(order);
   return order;
 }
@@ -249,7 +252,7 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     return paymentFor(user.id, orders, priced.total);
   });
 
-// `record`: the form may come as JSON text.
+// `recordOrJson`: the form may come as JSON text.
 const checkoutForm = v.object({ form_data: recordOrJson(orderForm) });
 
 /** The sales whose rules apply, by the names of the calls with which goods are ordered. */
@@ -265,7 +268,8 @@ export function sell(sale: string, sign = sale) {
   const calls = callsOf(sale);
   signs.set(sale, sign);
   answer(calls.preview, checkoutForm, ({ asked, user }) => preview(user, asked.form_data, sign));
-  // The `token` is the number of the payment, by which the app then asks for it.
+  // The `token` is the number of the payment, by which the app then asks for it. `doOnce` answers a form that is sent
+  // again with the first token, and places no second order.
   answer(calls.submit, checkoutForm, ({ asked: { form_data }, user }) =>
     doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),
   );

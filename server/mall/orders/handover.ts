@@ -79,6 +79,7 @@ export function whyNotHandOver({ status, waits, send_type, is_send, cancel_statu
  */
 export function whyNotToday(order: number, number = nextDelivery(order)?.number) {
   const next = nextDelivery(order);
+  // The order comes in one piece, or all its deliveries were sent: then only a booking can be too early.
   if (!next) {
     const [firstDay] = linesOf(order).flatMap(
       // The text begins with the first booked day: "2026-12-24 至 2026-12-27". It is empty for goods without a booking.

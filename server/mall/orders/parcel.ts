@@ -29,14 +29,15 @@ export interface ParcelRow extends Travel {
   /** The id of the delivery, if the order comes in several, such as one a week. */
   delivery: number | null;
   /**
-   * 1: by a company whose tracking shows where the parcel is. 2: in another way, which `content` describes; within the
-   * town, by one of the shop's own riders.
+   * Who brings the parcel; the `send_type` of an order is something else. 1: a courier company, or within the town a
+   * delivery service: both can tell where the parcel is. 2: somebody else, as `content` describes; within the town one
+   * of the shop's own riders.
    */
   send_type: 1 | 2;
   /** The name of the courier company, and the waybill number. */
   express: string;
   express_no: string;
-  /** The sender's customer number, if the company needs it. */
+  /** The shop's customer number at the courier company, if the company needs it. */
   customer_name: string;
   /** Sent by the office's form, and only stored. */
   code: string;
@@ -206,7 +207,7 @@ function traceOf(parcel: ParcelRow): Trace {
 
 const trackingQuery = v.object({
   express: text(40),
-  customer_name: text(40),
+  customer_name: text(40), // not used: the simulated tracking needs no customer number
   express_no: text(40, '请填写快递单号'),
 });
 /** The tracking of a parcel by its number; `mayRead` decides whether the caller may read the order. */

@@ -223,10 +223,13 @@ answerAll(mallConfig, () => ({
   },
 }));
 
-/** Tells whether the mall is open, and some merchants' shops. */
+/**
+ * The opening state of the mall, and of the merchants' shops in `mch_id_list`. `is_open` follows the opening hours. The
+ * mall's operator has closed shops that are `shut`.
+ */
 answerAll(mallStatus, v.object({ mch_id_list: maybe(list(id())) }), ({ asked: { mch_id_list: ids } }) => {
-  // A request for a single shop comes from the shop's own page: this refuses a closed shop, and the page says so. Of
-  // several shops, closed ones are left out.
+  // A request for a single shop comes from the shop's own page: `shopToVisit` refuses a `shut` shop, and the page says
+  // so. Of several shops, those that are `shut` are left out.
   if (ids.length === 1 && ids[0]) shopToVisit(ids[0]);
   return (
     shops()

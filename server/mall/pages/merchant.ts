@@ -93,7 +93,7 @@ const goodsQuery = {
   mch_id: id(),
   cat_id: id(),
   sort: unread,
-  // 1: ascending. The newest goods come first in either case.
+  // Has no effect: the newest goods always come first.
   sort_type: id(),
   mch_status: unread,
 };

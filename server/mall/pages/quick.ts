@@ -56,6 +56,7 @@ answer(quickCart, v.object({ list: list(line), key: unread }), ({ asked, user })
     // for the others.
     const changes = asked.list.map((line) => ({ line, added: line.num - piecesNow(line) }));
     for (const { line } of changes.sort((one, other) => one.added - other.added))
+      // The function answers the new number of pieces, here whatever the present one is.
       changeCart(user, line, () => line.num);
   }),
 );

@@ -21,7 +21,10 @@ export const referrerOf = (account: number) =>
     account,
   );
 
-/** The ids of a user's referrer, that one's referrer, and so on, up to `levels`. */
+/**
+ * The ids of a user's referrer (level 1), the referrer's own referrer (2), and so on, up to `levels`. The user, at
+ * level 0, is left out.
+ */
 export const referrersOf = (account: number, levels = 3) =>
   rows<{ id: number }>(
     `WITH RECURSIVE above(id, level) AS (

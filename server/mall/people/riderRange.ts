@@ -18,6 +18,7 @@ export function inRange({ latitude, longitude }: Position) {
   const crossedEdges = deliveryRange.filter((from, index) => {
     // Each edge leads to the corner before; the one from the first corner leads to the last.
     const to = deliveryRange.at(index - 1)!;
+    // Both ends of the edge lie east of the position, or both west of it.
     if (from.longitude > longitude === to.longitude > longitude) return false;
     const fraction = (longitude - from.longitude) / (to.longitude - from.longitude);
     return latitude < from.latitude + fraction * (to.latitude - from.latitude);

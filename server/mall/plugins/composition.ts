@@ -81,6 +81,7 @@ const goodsWithPrices = (bundle: Bundle) =>
       id,
       off,
     );
+    // Without any such kind, the goods count as sold out.
     if (!kinds.length) return { ...goods, stock: 0, off: 0, lowest: goods.cheapest, highest: goods.cheapest };
     const stock = sumOf(kinds, (kind) => kind.stock);
     const prices = kinds.flatMap((kind) => (kind.stock || !stock ? kind.price - off : []));
@@ -162,7 +163,7 @@ join({
       const price = { total_price: centsText(total), composition_price: centsText(usual - total) };
       return { composition_list: [{ type: bundleOf({ entry })!.type, goods_list, ...price }] };
     },
-    // An order can have several bundles: `size` is the number of lines of each.
+    // `size` is the number of the bundle's lines. New orders have one bundle, but an order of the demo data has two.
     orderData: ({ lines, entry }) => ({
       bundles: [{ type: bundleOf({ entry })!.type, size: lines.length }],
     }),
@@ -222,6 +223,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
   };
 });
 
+/** A bundle; `others` are further bundles with the goods `goods_id`. */
 answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: maybe(id()) }), ({ asked, user }) => {
   const bundle = findBundle(asked.composition_id);
   if (!bundle) throw new Refusal('套餐不存在', 404);

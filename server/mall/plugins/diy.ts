@@ -51,6 +51,7 @@ join({
   },
   sale: {
     sign: 'diy',
+    // The user has chosen the number of pieces in the form, so the checkout doesn't decide it.
     num: (buyer) => submissionIn(buyer)?.pieces,
     // None of these conditions for buying goods applies.
     replaces: ['on the shelf', 'start of sale', 'least', 'most'],

@@ -238,6 +238,7 @@ answerAll(packetDetail, packetQuery, ({ asked: { user_activity_id }, user }): Pa
   const luckiest = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
   const { min_price, page_url } = couponRecord(couponId());
   const [coupon] = user ? couponsFrom(user.id, causeOf(packet.id)) : [];
+  // With the coupon, the page shows the user the result.
   if (coupon)
     run('UPDATE mall_packet_people SET seen = 1 WHERE packet = ? AND account = ?', packet.id, user!.id);
   return {

@@ -283,6 +283,7 @@ export const ownPart = (gift: number, account?: number) =>
 /** Why no more users can take part. 0: they can. 1: all shares are given or drawn. 2: shares were returned. */
 export function whyOver({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
   const shares = sharesOf(id);
+  // Only shares that nobody got: one that its owner didn't claim in time counts as given.
   const wasReturned = ({ take, gone }: ShareRow) => !take && gone;
   if (shares.every(wasReturned)) return 2;
   const isDrawTime = type === 'time_open' && timeOf(open_time) <= Date.now();

@@ -134,7 +134,10 @@ interface Chosen extends SaleData {
   group_id: number;
 }
 const chosenIn = ({ own }: Pick<Line, 'own'>) => own as Chosen;
-/** The chosen group; missing if the shop doesn't offer it any more. */
+/**
+ * The chosen group. `whyNot` refuses orders for a group that the shop doesn't offer any more, so it is only missing
+ * before that check.
+ */
 const groupOf = ({ goods, own }: Line) =>
   groupsOf(goods.id).find((group) => group.id === chosenIn({ own }).group_id)!;
 
@@ -246,7 +249,7 @@ join({
     delivery({ lines: [line] }) {
       const { freight_type } = termsOf(line!.goods.id) ?? {};
       const group = groupOf(line!);
-      // An empty answer means the usual freight, once for the whole order.
+      // An empty answer means the usual freight, once for the whole order. Without a group `whyNot` refuses the order.
       if (freight_type || !group) return {};
       const { number } = group;
       const periodPrice = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
@@ -258,6 +261,7 @@ join({
       take(line) {
         takePieces(line.attr.id, line.num * groupOf(line).number, line.goods.name);
       },
+      // `num` pieces of each delivery that can still be returned. Before the first one is sent, that is all of them.
       giveBack(line, num) {
         returnToStock(line.attr, num * returnableDeliveries(line).returnable);
       },

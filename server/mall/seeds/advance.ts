@@ -49,7 +49,7 @@ export const presales: Presale[] = [
       [0, 20, 50],
       [0, 20, 50],
       [0, 30, 70],
-    ] as Kind[],
+    ],
   },
   {
     goods: '抱抱熊',

@@ -43,6 +43,7 @@ export function addPastCashOut(
   person: { id: number; name: string; mobile: string },
   { days, cents, way, status }: { days: number; cents: number; way: PayWay; status: CashStatus },
 ) {
+  // Asks for the cash-out, which takes its amount from the available earnings.
   const id = holdCash(role, person.id, centsText(cents), way, payeesOf(person)[way]);
   const asked = daysAgo(days);
   // `payCash` only pays approved cash-outs.
@@ -58,7 +59,8 @@ export function addPastCashOut(
 table('', () => {
   const { id, name, phone } = accountByPhone(demo.resident)!;
   const person = { id, name, mobile: phone! };
-  // Both accounts are captains of group buys, and have earned money there that can be cashed out ('free').
+  // The demo resident and the demo station owner are captains of group buys, and have earned money there that can be
+  // cashed out ('free').
   for (const captain of [id, accountByPhone(demo.owner)!.id])
     earnedPurse('community', 'free').change(captain, 186_40, '以前的团购');
   for (const role of ['share', 'bonus', 'region', 'stock', 'community'] as const)

@@ -109,7 +109,8 @@ export function addPastOrder(
   handOver(id);
   if (stage === 'finished') finishOrder(id);
   // Backdates the commissions. From the order on they were in the purse for pending money, and once the order was
-  // finished, they moved to the `free` one, from which users can have them paid out.
+  // finished, they moved to the `free` one, from which users can have them paid out. The entry that took them out of
+  // the pending purse has the `reason` 'free'.
   run(
     "UPDATE purse_log SET at = iif(kind LIKE '% free' OR reason = 'free', ?, ?) WHERE reference = ?",
     daysAgo(days - DAYS_TO_FINISH),
