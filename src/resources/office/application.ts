@@ -64,7 +64,7 @@ export interface MerchantReview extends Omit<Application, Untold>, Partial<Pick<
   /** The mall's share of the shop's sales, in thousandths. */
   transfer_rate: number | null;
 }
-/** The default for `transfer_rate`, its minimum and its maximum, in thousandths. */
+// The default for `transfer_rate`, its minimum and its maximum, all in thousandths.
 export const USUAL_RATE = 50;
 /** With a lower rate merchants would profit by buying from their own shop with recharged money, which has a bonus. */
 export const LEAST_RATE = RECHARGE_BONUS;

@@ -10,7 +10,7 @@ export const UNKNOWN = '暂时无法辨别';
 export const categorySuffix = (code: number) => `（${categories[code] ?? UNKNOWN}）`;
 
 const suffixes = new RegExp(`（(${[...categories, UNKNOWN].join('|')})）$`);
-/** An item's name without that suffix. */
+/** An item's name without the suffix for its category. */
 export const withoutCategory = (name: string) => name.replace(suffixes, '').trim();
 
 /** An item found by its name, with instructions for throwing it away. */
@@ -32,7 +32,7 @@ export interface SeenItem {
   lajitip: string;
 }
 
-/** A question of the quiz: which kind of waste (`type`) is this item? */
+/** A question of the quiz: which kind of waste is this item? `type` is the answer's position in `categories`. */
 export interface Question {
   name: string;
   type: number;
@@ -55,6 +55,7 @@ export interface SortingEntry {
   /** If `type` is "string", a single tip; if it is "object", a JSON list of tips. */
   text: string;
   type: 'string' | 'object';
+  /** The position in `categories`. */
   category: number;
 }
 
@@ -83,6 +84,7 @@ export const searchItems = own<{ rubbish: string }, SortingAnswer<FoundItem>>('/
   bare: true,
   changes: false,
 });
+/** Converts the answer of `searchItems`. */
 export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
   searchResult(answer, ({ name, type, explain, contain, tip }) =>
     createEntry(name, type, [explain, contain, tip].filter(Boolean)),
@@ -90,6 +92,7 @@ export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
 
 /** Recognises the items in a photo. The double slash is a part of the server's path. */
 export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload', { changes: false });
+/** Converts the answer of `recognisePhoto`. */
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
   searchResult(answer, ({ name, lajitype, lajitip }) => createEntry(name, lajitype, lajitip));
 

@@ -26,8 +26,11 @@ interface Submission {
 const copyOf = (form: GoodsForm): GoodsForm => JSON.parse(JSON.stringify(form));
 
 /**
- * Loads and saves the goods that an office edits; `id` is 0 for new goods. Unsaved input is stored on the phone until
- * it is saved.
+ * Loads and saves the goods that an office edits; `id` is 0 for new goods. The phone stores two things until the server
+ * has saved them:
+ *
+ * - The user's input, after each change.
+ * - The last submission, while its answer is missing. `load` asks the server whether it has saved that submission.
  */
 export function useDraft(mch_id: number, id: number) {
   const storageKey = `goodsForm ${mch_id} ${id}`;
@@ -46,6 +49,13 @@ export function useDraft(mch_id: number, id: number) {
 
   /** Unsaved input from an earlier visit: restored, or outdated as the goods have been changed elsewhere since. */
   const earlier = ref<'' | 'restored' | 'outdated'>('');
+  /**
+   * Loads the goods, and applies the stored input to them:
+   *
+   * - If the unanswered submission was saved, and the user has typed nothing since, the input is dropped.
+   * - If that submission was saved, and the user has typed more, the later changes are kept (not for new goods).
+   * - In all other cases the input is restored, unless the goods have been changed elsewhere since.
+   */
   async function load() {
     /** The form of the unanswered submission, if the server has saved it all the same. */
     const saved = unanswered && (await wasProcessed(unanswered.key)) ? unanswered.form : undefined;
@@ -77,6 +87,7 @@ export function useDraft(mch_id: number, id: number) {
     (form, before) => form && form === before && setStorageSync(storageKey, toRaw(form)),
     { deep: true },
   );
+  // `set` changes the fields of the loaded record, and doesn't replace it: so the input is stored (above).
   const form = computed({ get: () => goods.data!, set: (fields) => Object.assign(goods.data!, fields) });
 
   return {
@@ -93,7 +104,7 @@ export function useDraft(mch_id: number, id: number) {
     /** Saves the form, but only once, even if the answer to an earlier attempt was lost. */
     async save() {
       // New goods must not be created twice. If the server can't tell whether it has saved the earlier attempt, this
-      // asks the user whether to go on.
+      // asks the user whether to go on. If it can tell, the same key (for the same input) or `load` prevents that.
       if (unanswered && !id) await checkBeforeResend(unanswered.key);
       if (unanswered && !isSameForm(unanswered.form, form.value)) {
         // The input has changed since the unanswered attempt: load what the server has saved of that attempt.

@@ -5,7 +5,7 @@ import type { MallPage } from '../goods/goods';
 
 /**
  * Captains of a team, agents of a region, and shareholders: the earners besides distributors and captains of group
- * buys.
+ * buys. `Agent…` in names means all three roles; "region agent" is only the second one.
  */
 export type AgentRole = Exclude<EarningRole, 'share' | 'community'>;
 
@@ -18,14 +18,15 @@ export interface AgentSetting extends CashSetting {
   agreement_title?: string;
   /** Rich text; empty if there is no agreement. */
   agreement_content?: string;
-  /** How an agent gets a larger region. */
+  /** How a region agent gets a larger region. */
   level_up_content?: string;
-  /** Other words for the pages of agents. */
+  /** The mall's own labels for the pages of these roles. */
   form: {
     /** The hint in the search for members of a team. */
     members?: string;
-    /** The labels of the commission from a team's member, and of that from an order or for a period. */
+    /** The label of a captain's commission from one member of the team. */
     offer_text?: string;
+    /** The label of a captain's commission from an order, or of a shareholder's bonus for a period. */
     price_text?: string;
     /** The label of a shareholder's rate. */
     rate_text?: string;
@@ -58,7 +59,7 @@ export interface Agent {
   total_cash: string;
 }
 
-/** An agent's application for a larger region. */
+/** A region agent's application for a larger region. */
 export interface LevelUp {
   /** 0: pending, 1: accepted, 2: refused. */
   status: 0 | 1 | 2;
@@ -81,11 +82,11 @@ export interface RegionAgent extends Agent {
   level_up_log: LevelUp | null;
 }
 
-/** Whether the agent can apply for a larger region, as far as the server tells. */
+/** Whether a region agent can apply for a larger region; true if the server doesn't tell. */
 export const canApplyForLargerRegion = ({ next_region }: Pick<RegionAgent, 'next_region'>) =>
   next_region === undefined || Boolean(next_region);
 
-/** The results of an agent's region: all commissions, and the number and price of the orders that have earned them. */
+/** The results of a region: all commissions, and the number and price of the orders that have earned them. */
 export interface RegionFigures extends Partial<Pick<Agent, 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
   all_bonus?: string;
   order_num?: number;
@@ -172,6 +173,10 @@ export const teamMembers = mall<
   MallPage<TeamMember>
 >('bonus.team', read);
 
+/**
+ * An order of a team's member. `id` is the order's, `avatar` and `nickname` are the member's, and `bonus_price` is what
+ * the captain earns from this order.
+ */
 interface TeamOrder extends TeamMember {
   order_no: string;
   /** The amount paid for the goods. */

@@ -18,8 +18,8 @@ interface Booked {
 }
 
 /**
- * The goods of an order's line, as they were when it was ordered. Some servers send `attr_list` and `num`
- * only in the `OrderLine`.
+ * The goods of an order's line, as they were at the time of the order. Some servers send `attr_list` and `num` only in
+ * the `OrderLine`.
  */
 export interface OrderedGoods {
   name?: string;
@@ -71,7 +71,7 @@ export interface Parcel {
   customer_name: string;
   /** The app doesn't use this field. It only sends it back when an office changes the parcel. */
   code: string;
-  /** The shop's remark; in a merchant's office it comes in the second field. */
+  /** The shop's remark; in a merchant's office it comes in `words`. */
   merchant_remark: string;
   words?: string;
   express_content: string;
@@ -99,13 +99,13 @@ export interface MallOrder extends Booked {
   id: number;
   order_no: string;
   created_at: string;
-  /** 1: the order is valid, as it is paid or was accepted. */
+  /** 1: the order is valid, as it is paid or will be paid in cash. */
   status: 0 | 1;
   /** The state, in the server's words. */
   status_text: string;
   /** Above 1: the order is closed. */
   new_status: number;
-  /** 1: the order is paid; with cash on delivery also once the shop has confirmed the money. */
+  /** 1: the order is paid; with cash on delivery, the shop has confirmed the money. */
   is_pay: 0 | 1;
   /** 1: online, 2: on delivery, 3: from the balance, 4: in cash, 5: by card. */
   pay_type: 1 | 2 | 3 | 4 | 5;
@@ -124,12 +124,12 @@ export interface MallOrder extends Booked {
   cancel_status: 0 | 1 | 2;
   /** `is_show_comment` 1: the buyer can review the goods. */
   action_status: { is_show_comment: 0 | 1 };
-  /** The sale that it belongs to; empty for ordinary goods. */
+  /** The sale that the order belongs to; empty for ordinary goods. */
   sign: string;
   /** "scan_code_pay": no goods, but a payment at a counter. */
   goods_type: GoodsType | 'scan_code_pay';
   plugin_data: SaleOfOrder;
-  /** The price of the goods; for offices it may come in the second field. */
+  /** The price of the goods; for offices it may come in `total_goods_price`. */
   total_goods_original_price?: Yuan;
   total_goods_price?: Yuan;
   express_price: Yuan;
@@ -259,6 +259,7 @@ export function orderSteps(order: MallOrder): OrderStep[] {
       isValid &&
       send_type === PICKUP &&
       !is_confirm &&
+      // A store takes no cash for an order that the buyer wants to cancel.
       !(isCashOnDelivery && cancel_status) &&
       // In some sales the goods come to the pickup point later.
       !saleEntry(sign)?.orders?.isToCome?.(order),
@@ -424,6 +425,7 @@ export const orderList = mall<OrdersAsked, MallPage<MallOrder>>('order.list', {
 /** The user's applications for refunds, from the tab `AFTER_SALES`. */
 export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { pagination: { totalCount: number } }>(
   'order.list',
+  // `like` tells the answer's type apart from that of `orderList`, which has the same path.
   { method: 'GET', like: 'order.refunds' },
 );
 

@@ -7,14 +7,15 @@ import type { CalendarValue, FieldSettings } from './formField';
 const MAX_DAYS = 366;
 
 /**
- * The rules of a calendar field for choosing days, in the format that goods have. `is_alone` 1: a single day;
- * `has_kuatian` 1: the last of several days is the day of departure, which doesn't count; `is_day` 1: at most `day_max`
- * days. `place_unit` is the word after a number of days: "3天".
+ * The rules of a calendar field for choosing days, in the format that goods have. `is_alone` 1: a single day, 0:
+ * several in a row; `has_kuatian` 1: the last of several days is the day of departure, which doesn't count; `is_day` 1:
+ * at most `day_max` days. `place_unit` is the word after a number of days: "3天".
  */
 export const dayRules = (data: FieldSettings): DayRules => ({
   is_alone: Number(data.is_alone) ? 1 : 0,
   has_kuatian: Number(data.has_kuatian) ? 1 : 0,
   place_unit: String(data.place_unit || '天'),
+  // There is always a maximum: `MAX_DAYS`, if the field has none.
   is_day: 1,
   day_max: (Number(data.is_day) && Number(data.day_max)) || MAX_DAYS,
 });
@@ -59,7 +60,7 @@ export const chosenDays = (value?: CalendarValue | null) =>
 export const isDay = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text) && addDays(text, 0) === text;
 
-/** Checks the days that were sent for a calendar field; null if they can't be chosen. */
+/** Checks the days that were sent for a calendar field. Returns the field's value, or null if they can't be chosen. */
 export function readDays(data: FieldSettings, value: Partial<CalendarValue>, today: string) {
   const rules = dayRules(data);
   const [first, last] = rules.is_alone ? [value.fulldate, value.fulldate] : [value.before, value.after];

@@ -15,7 +15,7 @@ export const quickIndex = mall<void, { count: number; cats_list: { id: number; n
   { method: 'GET' },
 );
 
-/** Goods of a category; a page that isn't full is the last one. `is_sell_well` is always 0. */
+/** Goods of a category; a page that isn't full is the last one. `is_sell_well` 0: not only bestsellers. */
 export const quickGoods = mall<
   { page: number; size?: number; cat_id: number; is_sell_well: 0 },
   { list: QuickGoods[] }

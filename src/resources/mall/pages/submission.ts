@@ -3,8 +3,8 @@ import type { FormEntry } from './form';
 import type { FormItem } from './formField';
 import type { FormRule } from './formRules';
 
-// Forms that the mall's operator has designed, and what users send with them. `form_id` is the id of a form only in
-// `FormDefinition` and `sendFormCode`. In all other calls it is the id of a form that a user has sent.
+// The mall's operator designs forms. What a user sends with a form is a submission. The servers call both "form":
+// `form_id` is the id of a form in `FormDefinition` and `sendFormCode`, and the id of a submission in all other calls.
 
 /** A form that the operator has placed on a page. */
 export interface FormDefinition {
@@ -16,7 +16,7 @@ export interface FormDefinition {
   template_message_list: string[];
 }
 
-/** Sends a form. If it costs money, it only counts once its order is paid. */
+/** Sends a form. If the form costs money, the submission only counts once its order is paid. */
 export const sendForm = mall<
   {
     /** The `form_id` of the `FormDefinition`. */
@@ -26,16 +26,19 @@ export const sendForm = mall<
     form_data: FormEntry[];
     /** The price that the user has entered; 0 for the form's own. */
     new_price?: number;
-    /** The position of the chosen option. */
+    /** If the form's button offers options with different prices: the position of the chosen one. */
     new_index?: number;
     /** The idempotency key, which `once` adds. */
     key?: string;
   },
-  /** `is_pay` 1: an order for the form has to follow. */
+  /** `is_pay` 1: the submission has to be ordered and paid next. */
   { form_id: number; is_pay: 0 | 1 }
 >('diy.new_form', { once: true });
 
-/** A reward for a form. Servers send either `label` and `value` ("赠送积分" and "20积分"), or `type`, `name` and `num`. */
+/**
+ * A reward for a submission. Servers send either `label` and `value` ("赠送积分" and "20积分"), or `type`, `name` and
+ * `num`.
+ */
 export interface FormReward {
   label?: string;
   value?: string;
@@ -62,7 +65,10 @@ export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
   return [{ name: name + pieces, note: reward.label ?? rewardKinds[type] ?? '' }];
 }
 
-/** Loads the page that follows a sent form; its `form_id` may be 0 if `token` tells the payment. */
+/**
+ * Loads the page that follows a submission. The call names the submission (`form_id`), or only its payment: then
+ * `token` is the payment's id, and `form_id` is 0.
+ */
 export const formResult = mall<
   { form_id: number | string; token: string },
   {
@@ -72,12 +78,12 @@ export const formResult = mall<
     /** The operator's text about the next step. */
     place_text: string;
     pay_price: string;
-    /** 1: the user has paid for the form. */
+    /** 1: the user has paid for the submission. */
     is_pay: 0 | 1;
   }
 >('diy.submit_result', { method: 'GET' });
 
-/** A form that the user has sent, in a list. */
+/** A submission in the list of the user's submissions. */
 export interface SentForm {
   id: number;
   form_list_name?: string;
@@ -88,12 +94,12 @@ export interface SentForm {
 }
 export const sentForms = mall<{ page: number }, { list: SentForm[] }>('diy.form_list', { method: 'GET' });
 
-/** A form that the user has sent, with its price, its rewards and the mall's reply. */
+/** A submission on its own page, with its price, its rewards and the mall's reply. */
 export interface FormSubmission {
   form_list_name: string;
   form_data: FormEntry[];
   pay_price: string;
-  /** 0: the order for the form isn't paid yet. */
+  /** 0: the order for the submission isn't paid yet. */
   is_paid?: 0 | 1;
   reply: string;
   /** The next step, as the page after sending has shown it. */
@@ -125,7 +131,7 @@ export const sentForm = mall<{ form_id: number | string }, { detail: FormSubmiss
   gone: { detail: '表单不存在' },
   method: 'GET',
 });
-/** The form that was filled in for an order's line. */
+/** The submission that belongs to an order's line: the buyer's answers to the form of these goods. */
 export const lineForm = mall<{ order_detail_id: number | string }, FormSubmission>('order.customization', {
   method: 'GET',
 });

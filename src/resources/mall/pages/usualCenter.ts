@@ -33,7 +33,10 @@ export const usualEntries: Entry[] = [
   { name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', place: 70 },
 ];
 
-/** The default user center, for malls whose operator hasn't designed one. */
+/**
+ * The default user center. `order_bar` has the links to the user's orders by their state; without it the page has its
+ * usual ones.
+ */
 export const usualCenter = (
   menus: MenuEntry[] = usualEntries.map((entry) => linkOf('/static/image/mall/menu/', entry)),
   order_bar?: OrderEntry[],
@@ -41,7 +44,7 @@ export const usualCenter = (
   // `mode` 1: the link to the addresses is a button; `code`: another button opens the pay code.
   { id: 'user', data: { address: { status: 1, mode: 1 }, code: 1 } },
   // The numbers of favourites and viewed goods, in a block of their own (`layout`), beside their titles (`style`), with
-  // icons.
+  // icons (`mode`).
   { id: 'foot', data: { layout: 2, style: 2, mode: 1 } },
   {
     id: 'account',

@@ -109,7 +109,7 @@ export const deletePicks = mall<{ cart_id_list: number[] }>('pick.delete');
 
 /** The number of pieces that are missing to complete the last set; 0 if all sets are complete. */
 export function missingForSet(pieces: number, rule_num: number) {
-  // The rule isn't known: no set is complete.
+  // If the rule isn't known, no set counts as complete: any number above 0 says so.
   if (!(rule_num > 0)) return 1;
   const piecesInLastSet = pieces % rule_num;
   return piecesInLastSet && rule_num - piecesInLastSet;
@@ -118,19 +118,20 @@ export function missingForSet(pieces: number, rule_num: number) {
 type PricedLine = Pick<PickLine, 'num'> & { attrs: Pick<GoodsAttr, 'price'> };
 
 /**
- * Sums up the chosen lines: the number of pieces, how many are missing for complete sets, and two prices in cents.
- * `single` is the price of all pieces one by one, `cents` the price to pay.
+ * Sums up the chosen lines: the number of pieces, how many are `missing` for complete sets, whether there are only
+ * complete sets (`isWhole`), and two prices in cents. `single` is the price of all pieces one by one, `cents` the price
+ * to pay.
  */
 export function chosenPicks(lines: PricedLine[], { rule_price, rule_num = 0 }: Partial<PickActivity>) {
   const pieces = lines.reduce((sum, { num }) => sum + num, 0);
   const single = lines.reduce((sum, { num, attrs }) => sum + centsOf(attrs.price) * num, 0);
   // The price of sets only applies if no piece is left over.
   const missing = missingForSet(pieces, rule_num);
-  const isComplete = pieces > 0 && !missing;
-  const priceInSets = isComplete && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
+  const isWhole = pieces > 0 && !missing;
+  const priceInSets = isWhole && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
   // A set never costs more than its pieces one by one.
   const cents = Math.min(priceInSets, single);
-  return { pieces, missing, isWhole: isComplete, single, cents };
+  return { pieces, missing, isWhole, single, cents };
 }
 
 /** The duration of an activity. */

@@ -13,7 +13,10 @@ export const gameNames: Record<string, string | undefined> = {
 /** Orders bring chances for a game: one for every `each` cents paid for goods, and at most `most` per day. */
 export const ORDER_CHANCES = { game: 'scratch' as Game, each: 50_00, most: 3 };
 
-/** The types of prizes, by the servers' codes. Goods have to be ordered, all others are credited at once. */
+/**
+ * The types of prizes, by the servers' codes. Goods have to be ordered; balance, points and coupons are credited at
+ * once. `none`: the user wins nothing.
+ */
 export const prizeTypes = { balance: 1, integral: 2, coupon: 3, goods: 4, none: 5 } as const;
 export type PrizeType = (typeof prizeTypes)[keyof typeof prizeTypes];
 
@@ -28,7 +31,7 @@ export interface GameTold {
   title: string;
   /** The number of chances that the user has left. */
   num: number;
-  /** The eight prizes, clockwise as the light moves around them. */
+  /** The eight prizes; in the grid the light moves around them in this order, clockwise. */
   prizes: Prize[];
   rule: string;
   /** The ways to get more chances. */
@@ -81,6 +84,7 @@ export const orderOfPrize = (game: Game, { id, goods }: PrizeLog): SubmitMchEntr
     mch_id: 0,
     // "pond_id" or "scratch_id": the prize that the order is for.
     [`${game}_id`]: id,
+    // `cat_id` is 0 in every order.
     goods_list: [
       { id: goods!.id, attrs: goods!.attr_list, num: 1, cat_id: 0, goods_attr_id: goods!.attr_id },
     ],
