@@ -124,17 +124,37 @@ test('input is restored after a reload, until it is saved or discarded', async (
   await expect(field(page, '价格')).toHaveValue('');
 });
 
+/** The goods are saved, but the answer gets lost. */
+async function saveUnheard(page: Page) {
+  const lose = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await onlyFirst(page, /goods_edit/, lose);
+  await tap(page, '保存');
+  await agree(page, '刷新页面');
+}
+
+test('new goods whose answer was lost are not created again by further input, unless the user wants that', async ({
+  page,
+}) => {
+  const name = '藤编果盘';
+  await openAs(page, ADMIN, LIST);
+  await addGoods(page, name);
+  await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await saveUnheard(page);
+  await field(page, '价格').fill('55');
+  await page.reload();
+  await expect(field(page, '价格')).toHaveValue('55');
+  await tap(page, '保存');
+  await toast(page, '上次已提交成功。还要提交，请再点一次');
+  await tap(page, '返回');
+  await search(page, name);
+  await expect(row(page, name)).toHaveCount(1);
+});
+
 test('after a lost answer, further input is kept, for these goods and for others', async ({ page }) => {
   const [one, other] = ['藤编小花篮', '藤编大花篮'];
-  async function saveUnheard() {
-    const lose = async (route: Route) => {
-      await route.fetch();
-      await route.abort();
-    };
-    await onlyFirst(page, /goods_edit/, lose);
-    await tap(page, '保存');
-    await agree(page, '刷新页面');
-  }
   await openAs(page, ADMIN, LIST);
   for (const name of [one, other]) {
     await addGoods(page, name);
@@ -144,12 +164,12 @@ test('after a lost answer, further input is kept, for these goods and for others
   }
   await choose(page, one, '编辑');
   await field(page, '库存').fill('10');
-  await saveUnheard();
+  await saveUnheard(page);
 
   await page.reload();
   await toast(page, '上次的修改已经保存成功');
   await field(page, '库存').fill('20');
-  await saveUnheard();
+  await saveUnheard(page);
   await tap(page, '返回');
   await choose(page, other, '编辑');
   await field(page, '价格').fill('77');
@@ -159,7 +179,7 @@ test('after a lost answer, further input is kept, for these goods and for others
   await choose(page, one, '编辑');
   await expect(field(page, '库存')).toHaveValue('20');
   await field(page, '库存').fill('30');
-  await saveUnheard();
+  await saveUnheard(page);
   await field(page, '库存').fill('33');
   await tap(page, '保存');
   await expect(row(page, one)).toContainText('库存:33');

@@ -62,7 +62,9 @@ export function useDraft(mch_id: number, id: number) {
     const current = completeForm(await askOffice(mch_id, goodsToEdit, { id }));
     /** The stored input. */
     let typed = (getStorageSync(storageKey) || undefined) as GoodsForm | undefined;
-    if (saved) forgetUnanswered();
+    // New goods were created, but the user has typed more since: then `save` still has to tell them.
+    const mustTellUser = !id && saved && typed && !isSameForm(typed, saved);
+    if (saved && !mustTellUser) forgetUnanswered();
     if (saved && typed) {
       if (isSameForm(typed, saved)) {
         typed = undefined;
@@ -104,15 +106,19 @@ export function useDraft(mch_id: number, id: number) {
     /** Saves the form, but only once, even if the answer to an earlier attempt was lost. */
     async save() {
       // New goods must not be created twice. If the server can't tell whether it has saved the earlier attempt, this
-      // asks the user whether to go on. If it can tell, the same key (for the same input) or `load` prevents that.
-      if (unanswered && !id) await checkBeforeResend(unanswered.key);
+      // asks the user whether to go on. The same input is sent with the same key, other input only after a message.
+      if (unanswered && !id) {
+        const isCreated = await checkBeforeResend(unanswered.key);
+        if (isCreated && !isSameForm(unanswered.form, form.value)) {
+          forgetUnanswered();
+          throw new AlreadySubmitted();
+        }
+      }
       if (unanswered && !isSameForm(unanswered.form, form.value)) {
         // The input has changed since the unanswered attempt: load what the server has saved of that attempt.
         const reloaded = await load();
         if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
         goods.data = reloaded;
-        // `load` has found that the earlier attempt has created the new goods: saving would create them again.
-        if (!id && !unanswered) throw new AlreadySubmitted();
       }
       const isResend = unanswered && isSameForm(unanswered.form, form.value);
       const submission = isResend ? unanswered! : { key: randomKey(), form: copyOf(form.value) };
