@@ -4,10 +4,10 @@ import { row, run } from '../server/base/database';
 import { runDueJobs } from '../server/base/due';
 import { settings } from '../server/base/settings';
 import { points } from '../server/recycling/drop';
-import type { OrderEntry, PointOrder } from '@/resources/storefront/order';
+import type { OrderEntry, StorefrontOrder } from '@/resources/storefront/order';
 
 /** A new order, as the server answers it. */
-export type Made = Pick<PointOrder, 'id' | 'payAble'>;
+export type Made = Pick<StorefrontOrder, 'id' | 'payAble'>;
 
 let phones = 0;
 
@@ -35,7 +35,7 @@ export async function newBuyer() {
     cart: false,
     ...more,
   });
-  const orderOf = async (id: number): Promise<PointOrder> =>
+  const orderOf = async (id: number): Promise<StorefrontOrder> =>
     (await ask('/pointOrder/getOrderh', { id })).list[0];
   /** Begins a payment in the payment app. Answers its number, or the message of a refusal. */
   const billFor = async (...orderIds: number[]) => {

@@ -16,7 +16,7 @@ import '../server/mall/people/balance';
 import { person } from './person';
 import { insert, row, rows, run } from '../server/base/database';
 import { mallMoney, mallPoints } from '../server/base/payments';
-import { couponsOf, giveCoupon } from '../server/mall/people/coupon';
+import { unusedCouponsOf, giveCoupon } from '../server/mall/people/coupon';
 import { findOrder } from '../server/mall/orderRecords';
 import { sendNext } from '../server/mall/orders/simulatedOffice';
 import { receiveOrder } from '../server/mall/orders/orderSteps';
@@ -86,7 +86,7 @@ export async function newBuyer() {
       is_default: Number(!place),
     });
   const address = newAddress();
-  const coupon = couponsOf(me.id)[0]!.id;
+  const coupon = unusedCouponsOf(me.id)[0]!.id;
 
   const shop = (kind: Kind, num: unknown, more: object = {}) =>
     ({
@@ -128,7 +128,7 @@ export async function newBuyer() {
     rice: left(rice),
     points: mallPoints.balance(me.id),
     money: mallMoney.balance(me.id),
-    coupons: couponsOf(me.id).length,
+    coupons: unusedCouponsOf(me.id).length,
     orders: orders().length,
     cart: rows('SELECT attr, num FROM mall_cart WHERE account = ?', me.id),
   });

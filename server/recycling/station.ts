@@ -18,7 +18,7 @@ import {
   maxCountedPrice,
   myStations,
   NAME_LENGTH,
-  openStation,
+  addStation,
   pricesAt,
   savePrices,
   stationCategories,
@@ -153,7 +153,7 @@ const stationForm = v.object({
 });
 
 /** A new station is closed until its owner opens it. */
-answer(openStation, stationForm, ({ asked: { userId: _ignored, ...asked }, user }) => {
+answer(addStation, stationForm, ({ asked: { userId: _ignored, ...asked }, user }) => {
   // A station needs a position, as users look for stations on the map.
   if (!readPosition(asked)) throw new Refusal('请在地图上选择站点位置');
   insert('stations', { userId: user.id, ...asked });

@@ -9,7 +9,7 @@ import { points } from '../recycling/drop';
 import { MINUTE } from '@/resources/base/time';
 import type { CartGroup } from '@/resources/storefront/cart';
 import type { GoodsDetails } from '@/resources/storefront/goods';
-import type { ParcelStep, PointOrder } from '@/resources/storefront/order';
+import type { ParcelStep, StorefrontOrder } from '@/resources/storefront/order';
 
 /**
  * SKUs of goods without specs, three pieces of each: of the estate's own shop (33.33 yuan), of the shop next door
@@ -250,7 +250,10 @@ test('an order is listed by its kind and state until its buyer deletes it', asyn
   const exchanged = await me.buy({ [forPoints]: 1 });
   const [open] = (await me.order(me.entry({ [ours]: 1 }))) as [Made];
   const listed = async (asked: object) => {
-    const { list }: { list: PointOrder[] } = await me.ask('/pointOrder/getOrderh', { ...asked, userHide: 1 });
+    const { list }: { list: StorefrontOrder[] } = await me.ask('/pointOrder/getOrderh', {
+      ...asked,
+      userHide: 1,
+    });
     return list.map(({ id }) => id);
   };
   expect(await listed({ payWay: 1, orderState: null })).toEqual([open.id, mine.id]);

@@ -44,8 +44,8 @@ import {
   orderStates,
   payWithPoints,
   receiveOrder,
-  type PointOrder,
-  type PointOrderLine,
+  type StorefrontOrder,
+  type StorefrontOrderLine,
 } from '@/resources/storefront/order';
 
 // The `stage` of an order is one of these. So is its `orderState`, unless all its goods are in a refund, or refunded.
@@ -251,8 +251,8 @@ const ordersToPay = v.object({ orderIds: list(id()) });
 answer(orderForWeixin, ordersToPay, ({ asked, user }) => wxpayOrder(openPaymentFor(user, asked.orderIds)));
 answer(orderForAlipay, ordersToPay, ({ asked, user }) => alipayOrder(openPaymentFor(user, asked.orderIds)));
 
-/** An order as the app gets it, with amounts in yuan or points; the comments at `PointOrder` explain the fields. */
-function shownOrder(order: OrderRow): PointOrder {
+/** An order as the app gets it, with amounts in yuan or points; the comments at `StorefrontOrder` explain the fields. */
+function shownOrder(order: OrderRow): StorefrontOrder {
   const yuanOrPoints = (amount: number) => (isForPoints(order) ? amount : amount / 100);
   const { id, orderState, payWay, shop, remark, createTime, consignee, phone, address, waybill } = order;
   return {
@@ -271,7 +271,7 @@ function shownOrder(order: OrderRow): PointOrder {
     freight: 0,
     // Milliseconds until the order is closed if it isn't paid.
     closeNums: Math.max(0, timeOf(createTime) + settings.orderClose - Date.now()),
-    orderGoodsEntities: linesOf(id).map((line): PointOrderLine => {
+    orderGoodsEntities: linesOf(id).map((line): StorefrontOrderLine => {
       const { id, goodsId, orderId, goodsName, goodsImg, goodsProperties, goodsNum, state, saleId } = line;
       return {
         id,

@@ -6,7 +6,7 @@ import type { Values } from './routes';
 
 type LateResult = NonNullable<Page['lateResult']>;
 /** The page that was opened for the choice. */
-export interface Asked {
+export interface OpenedPage {
   route: string;
   query: Values;
 }
@@ -23,8 +23,8 @@ export interface Asked {
  * - If `isOurs` returns false until the page's data have loaded, the choice waits for them.
  */
 export function useChoice<T>(
-  isOurs: (openedPage: Asked) => boolean,
-  take: (chosen: T, openedPage: Asked) => unknown,
+  isOurs: (openedPage: OpenedPage) => boolean,
+  take: (chosen: T, openedPage: OpenedPage) => unknown,
 ) {
   const page = usePage();
   const lateResult = () => (page.lateResult && isOurs(page.lateResult) ? page.lateResult : undefined);

@@ -53,7 +53,7 @@ let loading: Promise<void> | undefined;
 let loadError: unknown;
 /**
  * Loads told.json once, with the types for all pages but the home tab. App.vue calls this early, in the background;
- * requests call `loadAnswerTypes`.
+ * requests call `ensureAnswerType`.
  */
 export function fetchAnswerTypes() {
   loading ??= import('@/resources/told.json').then(({ default: allTypes }) => {
@@ -65,7 +65,7 @@ export function fetchAnswerTypes() {
 }
 
 /** Calls `fetchAnswerTypes` if the type of this call's answer isn't loaded yet. Otherwise returns undefined. */
-export function loadAnswerTypes(call: Call<never, unknown>) {
+export function ensureAnswerType(call: Call<never, unknown>) {
   const callKey = toldAs(call);
   if (callKey in calls || `${callKey}?` in calls) return;
   if (loadError) throw loadError;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import {
   ask,
   ServerBusy,
-  onMallLogin,
+  provideMallLogin,
   onTransportFailure,
   needsLogin,
   onUncertainResend,
@@ -103,7 +103,7 @@ test('a merchant whose token of the mall has run out stays in the office', async
     setStorageSync('accessToken', 'renewed');
     return true;
   });
-  onMallLogin({ arrival: () => undefined, renew });
+  provideMallLogin({ arrival: () => undefined, renew });
   answer('{"code":-1,"msg":"请先登录"}');
   answer('{"code":0,"data":3}');
   expect(await ask(orders)).toBe(3);
@@ -119,7 +119,7 @@ test('a merchant whose token of the mall has run out stays in the office', async
     ['stored', false],
     ['renewed', false],
   ]);
-  onMallLogin({ arrival: () => undefined, renew: async () => false });
+  provideMallLogin({ arrival: () => undefined, renew: async () => false });
 });
 
 test('what one person asks the mall is never sent in the name of the next', async () => {
@@ -129,7 +129,7 @@ test('what one person asks the mall is never sent in the name of the next', asyn
     setStorageSync('accessToken', `mall ${id}`);
   };
   const renew = async () => true;
-  onMallLogin({ arrival: () => undefined, renew });
+  provideMallLogin({ arrival: () => undefined, renew });
   // Refused late, after somebody else has logged in.
   logIn(1);
   sent.mockImplementationOnce(async () => {
@@ -142,23 +142,23 @@ test('what one person asks the mall is never sent in the name of the next', asyn
   // Still waiting for the mall's token.
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => (arrive = resolve));
-  onMallLogin({ arrival: () => arrival, renew });
+  provideMallLogin({ arrival: () => arrival, renew });
   const waiting = ask(add, { num: 1 });
   logIn(3);
   arrive();
   await expect(waiting).rejects.toMatchObject({ needsLogin: true });
   expect(sent.mock.calls.length).toBe(before + 1);
-  onMallLogin({ arrival: () => undefined, renew: async () => false });
+  provideMallLogin({ arrival: () => undefined, renew: async () => false });
 });
 
 test('a mall that is too busy to renew its token has done nothing of what was asked with it', async () => {
-  onMallLogin({ arrival: () => undefined, renew: () => ask(mall('passport.loginr', { login: true })) });
+  provideMallLogin({ arrival: () => undefined, renew: () => ask(mall('passport.loginr', { login: true })) });
   answer('{"code":-1,"msg":"请先登录"}');
   answer('', 500);
   const refusal = await ask(mall('order.submit', { once: true })).catch((error: unknown) => error);
   expect(refusal).toBeInstanceOf(ServerBusy);
   expect(refusal).toMatchObject({ mayBeProcessed: false });
-  onMallLogin({ arrival: () => undefined, renew: async () => false });
+  provideMallLogin({ arrival: () => undefined, renew: async () => false });
 });
 
 test('the points service is at its own port, and tapped forms travel once', async () => {

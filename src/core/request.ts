@@ -2,7 +2,7 @@ import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
 import { sendOnce } from './idempotency';
 import { getStorageSync, lastUserId } from './storage';
-import { normalizeAnswer, loadAnswerTypes } from './normalizeAnswer';
+import { normalizeAnswer, ensureAnswerType } from './normalizeAnswer';
 import { atPort, type Call } from '@/resources/base/call';
 import { checkSubmission } from '@/resources/base/sent';
 
@@ -127,7 +127,7 @@ interface MallLogin {
 }
 let mallLogin: MallLogin = { arrival: () => undefined, renew: async () => false };
 /** Sets how the app gets the mall's token. */
-export const onMallLogin = (login: MallLogin) => void (mallLogin = login);
+export const provideMallLogin = (login: MallLogin) => void (mallLogin = login);
 
 /** The values that a request sends, by name. */
 type Values = Record<string, unknown>;
@@ -223,7 +223,7 @@ function fileBody(file: Blob, field = 'file', otherValues: Values = {}) {
 async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
   // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If loading
   // them has failed before, this throws, and nothing is sent.
-  const answerTypes = loadAnswerTypes(call);
+  const answerTypes = ensureAnswerType(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
   if (token) headers.token = token;

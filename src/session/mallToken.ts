@@ -1,5 +1,5 @@
 import { listen } from '@/core/events';
-import { ask, onMallLogin, ownToken, Refused } from '@/core/request';
+import { ask, provideMallLogin, ownToken, Refused } from '@/core/request';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import { exchangeToken } from '@/resources/account/account';
 import { store } from '@/store';
@@ -55,7 +55,7 @@ async function renew(refused: string, again: boolean) {
 
 /** Lets requests to the mall wait for its token, and replace it. */
 export function handleMallLogin() {
-  onMallLogin({
+  provideMallLogin({
     arrival: () => (exchange?.ofToken === ownToken() ? exchange.result.catch(() => {}) : undefined),
     renew,
   });

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { open, openAs, register, tap, toast } from '../app';
 import { inFull } from '../inFull';
-import type { PointOrder } from '@/resources/storefront/order';
+import type { StorefrontOrder } from '@/resources/storefront/order';
 
 export const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 
@@ -36,7 +36,7 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
   });
   const orders = async () =>
     (await Promise.all(made.map(({ id }) => ask('/pointOrder/getOrderh', { id })))).flatMap(
-      ({ list }): PointOrder[] => list,
+      ({ list }): StorefrontOrder[] => list,
     );
   /** Orders one piece of each of these goods by requests. */
   async function order(titles: string[], couponId: number | '' = '') {

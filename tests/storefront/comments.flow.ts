@@ -1,13 +1,13 @@
 import { expect, test, type Page } from '@playwright/test';
 import { newBuyer } from './buyer';
 import { button, isAt, open, openAs, register, tap, toast, top } from '../app';
-import type { PointOrder } from '@/resources/storefront/order';
+import type { StorefrontOrder } from '@/resources/storefront/order';
 
 /** Registers a user who has bought and received two goods. Answers the ids of the goods. */
 async function receive(page: Page, ...goods: [string, string]) {
   const { ask, buy, orders } = await newBuyer(page, 'pages/index/index');
   const { id } = await buy(goods);
-  const [{ orderGoodsEntities }] = (await orders()) as [PointOrder];
+  const [{ orderGoodsEntities }] = (await orders()) as [StorefrontOrder];
   await expect
     .poll(async () => {
       await ask('/pointOrder/receiving', { id, orderState: '1' });

@@ -7,7 +7,7 @@ import { storeOf } from '../goods/store';
 import type { OrderRow } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
 import {
-  couponsOf,
+  unusedCouponsOf,
   giveCoupon,
   couponDiscount as discountIfValid,
   couponForCheckout,
@@ -86,7 +86,7 @@ function unpaidAndCoupons(account: number) {
   // `status` 0: not paid. `cancel_status` 0: not closed.
   const unpaidSql = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
   const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${unpaidSql}`, account, sign);
-  const heldCoupons = couponsOf(
+  const heldCoupons = unusedCouponsOf(
     account,
     unpaid.map(({ id }) => id),
   );

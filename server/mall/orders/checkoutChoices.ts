@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { couponsOf, couponForCheckout } from '../people/coupon';
+import { unusedCouponsOf, couponForCheckout } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { signFor } from './checkout';
 import { priceWith } from './checkoutForm';
@@ -30,7 +30,7 @@ const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: Co
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
   refuseLines(sold);
   const costs = costsOf(sold);
-  const coupons = couponsOf(user.id).map((coupon) => ({
+  const coupons = unusedCouponsOf(user.id).map((coupon) => ({
     coupon,
     discount: priceWith(sold, costs, coupon).coupon,
   }));

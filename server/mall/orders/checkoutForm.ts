@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { addressOf } from '../people/address';
-import { couponsOf, couponDiscount, type HeldCoupon } from '../people/coupon';
+import { unusedCouponsOf, couponDiscount, type HeldCoupon } from '../people/coupon';
 import type { GoodsRow } from '../goods/goods';
 import {
   bySale,
@@ -173,7 +173,7 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   /** The points that the user can still spend on discounts; each shop's part takes its share. */
   let points = mallPoints.balance(user.id) - sumOf(costs.flat(), ({ integral }) => integral);
   if (points < 0) throw new Refusal('商城积分不足');
-  const coupons = couponsOf(user.id);
+  const coupons = unusedCouponsOf(user.id);
 
   const ways = sold.map(commonWays);
   /** The way of delivery that the user has chosen, or else the first possible one; empty if nothing is delivered. */

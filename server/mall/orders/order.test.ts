@@ -6,7 +6,7 @@ import '../plugins/weeklyBuy';
 import { sell } from './checkout';
 import { startOrder } from './orderPayment';
 import { findOrder, linesOf, type LineRow } from '../orderRecords';
-import { couponsOf } from '../people/coupon';
+import { unusedCouponsOf } from '../people/coupon';
 import { confirmForBuyer, sendLines } from './orderSteps';
 import { join } from '../plugins';
 import { ALL_DISCOUNTS } from '../sale';
@@ -178,7 +178,7 @@ test('the time that a shop takes to cancel an order doesn’t shorten the validi
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - DAY), me.last());
   await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   sleep(3 * DAY);
-  const [coupon] = couponsOf(me.id);
+  const [coupon] = unusedCouponsOf(me.id);
   expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(MINUTE);
 });
 

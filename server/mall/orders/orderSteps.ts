@@ -338,7 +338,7 @@ export function applyDeadlineOf(id: number) {
 }
 
 /** Finishes an order if its after-sales period is over, unless its sale does that. */
-export function finishInTime(id: number) {
+export function finishIfPeriodIsOver(id: number) {
   if (isAfterSalesOver(id)) finishOrder(id);
 }
 /**
@@ -362,7 +362,7 @@ export function restartAfterSales(id: number) {
     scheduleJob(settings.afterSales, FINISH_JOB, id);
 }
 const FINISH_JOB = 'mall order finishes';
-onJob(FINISH_JOB, (order) => finishInTime(Number(order)));
+onJob(FINISH_JOB, (order) => finishIfPeriodIsOver(Number(order)));
 
 /** Stores the buyer's request to cancel a paid order. The caller has checked that they may. */
 export const requestCancellation = (id: number, why: CancelRequest) =>

@@ -16,7 +16,7 @@ import {
 } from '../orderRecords';
 import {
   restartAfterSales,
-  finishInTime,
+  finishIfPeriodIsOver,
   extendAfterSales,
   isAfterSalesOver,
   applyDeadlineOf,
@@ -358,7 +358,7 @@ function closeWithoutRefund(
   // day, which `extendAfterSales` always leaves.
   else if (wasReturnApproved) extendAfterSales(refund.order_id, Date.now());
   // The after-sales period may have run out meanwhile: then this finishes the order.
-  else finishInTime(refund.order_id);
+  else finishIfPeriodIsOver(refund.order_id);
   return true;
 }
 
@@ -512,7 +512,7 @@ export const payRefund = (id: number, price = findRefund(id)!.price, merchant_re
     const refund = findRefund(id)!;
     returnMoney(refund, findOrder(refund.order_id)!);
     // Finishes the order if its after-sales period has run out meanwhile.
-    finishInTime(refund.order_id);
+    finishIfPeriodIsOver(refund.order_id);
     return true;
   });
 

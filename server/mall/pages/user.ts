@@ -1,6 +1,6 @@
 import { cardsHeld } from '../people/card';
 import { piecesOf } from '../orders/cart';
-import { couponsHeld } from '../people/coupon';
+import { countUnusedCoupons } from '../people/coupon';
 import { countFavourites } from '../people/favourite';
 import { countFootprints } from '../people/foot';
 import { identityOf, isAdmin } from '../member';
@@ -23,7 +23,7 @@ answer(mallUser, ({ user }) => ({
   mobile: user.phone ?? '',
   integral: mallPoints.balance(user.id),
   balance: centsText(mallMoney.balance(user.id)),
-  coupon: couponsHeld(user.id),
+  coupon: countUnusedCoupons(user.id),
   card: cardsHeld(user.id),
   favorite: countFavourites(user.id),
   footprint: countFootprints(user.id),

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../posters/poster';
 import { giveCard } from './card';
-import { couponsFor, couponsOf, giveCoupon } from './coupon';
+import { couponsFor, unusedCouponsOf, giveCoupon } from './coupon';
 import { findGoods } from '../goods/goods';
 import { categoriesOf } from '../goods/shelves';
 import { raiseLevel } from '../member';
@@ -70,7 +70,7 @@ test('each type of coupon has its own call, and coupons for members need the lev
   expect(await tryAll(ofLevel)).toEqual(['no', 'no', 0]);
   expect(await tryAll(onlyGiven)).toEqual(['no', 'no', 'no']);
   expect(await buyer.askMall(receiveLevelCoupon, { coupon_id: offered! })).toBe('该优惠券不限会员等级');
-  expect(couponsOf(buyer.id).map(({ coupon }) => coupon)).toEqual([ofLevel]);
+  expect(unusedCouponsOf(buyer.id).map(({ coupon }) => coupon)).toEqual([ofLevel]);
 
   const statusFor = async (who: typeof buyer.askMall, coupon_id = 0) =>
     ((await who(couponDetail, { coupon_id })) as { list: CouponRecord }).list.status;

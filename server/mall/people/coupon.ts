@@ -18,7 +18,7 @@ import {
   couponText,
   givenCoupon,
   heldCoupon,
-  isDiscount,
+  isPercentage,
   receiveCoupon,
   receiveLevelCoupon,
   receiveShownCoupon,
@@ -216,7 +216,7 @@ const countTaken = (account: number, coupon: number) =>
   )!.count;
 
 /** The number of a user's coupons that can still be used. */
-export const couponsHeld = (account: number) => couponsOf(account).length;
+export const countUnusedCoupons = (account: number) => unusedCouponsOf(account).length;
 
 /** The goods or payments to which a coupon applies, in words. */
 function scopeOf({ category, goods, sale }: CouponRow) {
@@ -232,8 +232,8 @@ const limitText = ({ most }: Pick<CouponRow, 'most'>) => (most ? centsText(most)
 
 /** The discount of a coupon: `discount` in tenths of the price, or `sub_price`, an amount in yuan. */
 const offText = ({ type, off }: Pick<CouponRow, 'type' | 'off'>) => ({
-  discount: isDiscount({ type }) ? String(off) : '',
-  sub_price: isDiscount({ type }) ? '' : centsText(off),
+  discount: isPercentage({ type }) ? String(off) : '',
+  sub_price: isPercentage({ type }) ? '' : centsText(off),
 });
 
 /** A kind of coupon in a list from which users take coupons. */
@@ -387,7 +387,7 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
  * A user's unused coupons, also those that are only valid later, and those that would be free again if the `unpaid`
  * orders were closed.
  */
-export const couponsOf = (account: number, unpaid: number[] = []) =>
+export const unusedCouponsOf = (account: number, unpaid: number[] = []) =>
   heldBy(account, `status = 1 OR (until > ? AND used_for IN (${unpaid.join()}))`, timeChange(Date.now()));
 
 /** The coupons that a user got for a cause, usable ones first. */
@@ -446,7 +446,7 @@ export function couponDiscount(coupon: HeldCoupon, goods: GoodsRow[]) {
   const appliesTo = goods.map(
     (one) => (!onlyGoods || one.id === onlyGoods) && (!category || categoriesOf(one).includes(category)),
   );
-  const discount = isDiscount(coupon) ? { tenths: off, most } : { cut: off };
+  const discount = isPercentage(coupon) ? { tenths: off, most } : { cut: off };
   return { from: least, ...discount, holds: (line: number) => appliesTo[line]! };
 }
 

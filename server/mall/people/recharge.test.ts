@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { balanceSetting } from './balance';
 import { cardsHeld } from './card';
-import { couponsHeld } from './coupon';
+import { countUnusedCoupons } from './coupon';
 import { levelOf } from '../member';
 import './pointsLog';
 import './recharge';
@@ -70,7 +70,7 @@ test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
   expect(cents.reduce((sum, entry) => sum + entry.cents, 0)).toBe(mallMoney.balance(me.id));
   expect({
     points: mallPoints.balance(me.id),
-    coupons: couponsHeld(me.id),
+    coupons: countUnusedCoupons(me.id),
     cards: cardsHeld(me.id),
     level: levelOf(me),
   }).toEqual({ points: 0, coupons: 0, cards: 0, level: 0, ...other });

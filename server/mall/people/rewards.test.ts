@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { cardsHeld } from './card';
-import { couponsOf } from './coupon';
+import { unusedCouponsOf } from './coupon';
 import { LAUNDRY } from '../seeds/cards';
 import { linesOf } from '../orderRecords';
 import { closeByShop, dropOrder, handOver } from '../orders/orderSteps';
@@ -155,7 +155,7 @@ test('a card that expired before the friend used it costs nothing', async () => 
 /** Buys a basket, and apples with the coupon that it brings: that takes off 10 yuan. */
 const basketAndApples = async (price: number) => {
   const basket = await buy([stock('年货礼篮', price)]);
-  const coupon = couponsOf(me.id).find(({ name }) => name === '暖冬生鲜券')!;
+  const coupon = unusedCouponsOf(me.id).find(({ name }) => name === '暖冬生鲜券')!;
   const apples = await buy([stock('红富士苹果', 60_00)], coupon.id);
   expect(apples[0]!.paid).toBe(50_00);
   return { basket: basket[0]!, apples: apples[0]! };
@@ -199,7 +199,7 @@ test('two goods that each bring a coupon bring two, and each takes back its own'
   const { award } = row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', basket.goods)!;
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, coat.goods);
   const lines = await buy([basket, coat]);
-  const held = () => couponsOf(me.id).filter(({ name }) => name === '暖冬生鲜券').length;
+  const held = () => unusedCouponsOf(me.id).filter(({ name }) => name === '暖冬生鲜券').length;
   expect(held()).toBe(2);
   await giveBack(lines[0]!);
   expect(held()).toBe(1);
@@ -214,7 +214,7 @@ test('two coupons that couldn’t be charged in full return what each of them wa
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, coat.goods);
   const lines = await buy([basket, coat]);
   const apples = stock('红富士苹果', 60_00);
-  for (const { id, name } of couponsOf(me.id))
+  for (const { id, name } of unusedCouponsOf(me.id))
     if (name === '暖冬生鲜券') lines.push(...(await buy([apples], id)));
   expect(lines.map(({ paid }) => paid)).toEqual([1_00, 1_00, 50_00, 50_00]);
   for (const line of lines) await giveBack(line);

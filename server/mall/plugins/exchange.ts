@@ -11,7 +11,7 @@ import {
   refundDeletedCards,
   rewardsOfCard,
   redeem,
-  checkCode,
+  refuseInvalidCode,
   rewardsOf,
   shownReward,
   rewardState,
@@ -166,7 +166,7 @@ const rewardForm = { ...codeForm, reward_id: id() };
 answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   // Refuses a code that has expired, or that another user has redeemed.
-  checkCode(found, user);
+  refuseInvalidCode(found, user);
   return shownCode(found, user);
 });
 
@@ -251,7 +251,7 @@ function findCard(typed: string, user?: AccountRow) {
   const found = findCode(typed, user);
   // There are also codes that belong to no gift card.
   if (!found.goods) throw new Refusal('这个兑换码没有礼品卡。请到兑换中心兑换', 404);
-  if (found.buyer !== user?.id) checkCode(found, user);
+  if (found.buyer !== user?.id) refuseInvalidCode(found, user);
   return { ...found, goods: found.goods };
 }
 

@@ -188,7 +188,7 @@ export function statusOf(code: CodeRow): GiftCardStatus {
 }
 
 /** Refuses a code that this user can neither open nor redeem: another user has redeemed it, or it has expired. */
-export function checkCode(code: CodeRow, user?: AccountRow) {
+export function refuseInvalidCode(code: CodeRow, user?: AccountRow) {
   if (code.account && code.account !== user?.id) throw new Refusal('该兑换码已被兑换');
   if (code.account || !isExpired(code)) return;
   throw new Refusal(isRefunded(code) ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
@@ -261,7 +261,7 @@ export const expireCode = (order: number) =>
 export const redeem = (code: number, user: AccountRow, picked: number) =>
   transaction(() => {
     const found = codeBy('id', code)!;
-    checkCode(found, user);
+    refuseInvalidCode(found, user);
     // The same user has redeemed it before: they ask again after a lost answer.
     if (found.account) return;
     const all = rewardsOf(found);

@@ -5,7 +5,7 @@ import { sleep } from '../../../tests/buyer';
 import { askMall } from '../../../tests/person';
 import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
-import { couponsOf } from '../people/coupon';
+import { unusedCouponsOf } from '../people/coupon';
 import { HOUR } from '@/resources/base/time';
 import {
   joinPacket,
@@ -30,7 +30,7 @@ async function open({ askMall }: MallBuyer, user_activity_id = 0) {
 }
 const look = ({ askMall }: MallBuyer, user_activity_id: number): Promise<Packet> =>
   askMall(packetDetail, { user_activity_id });
-const sharesOf = ({ id }: MallBuyer) => couponsOf(id).filter(({ name }) => name === '拆红包满减券');
+const sharesOf = ({ id }: MallBuyer) => unusedCouponsOf(id).filter(({ name }) => name === '拆红包满减券');
 /** The packet that the page opens for a user; undefined if it offers to start or to join one. */
 const packetShownTo = async ({ askMall }: MallBuyer, user_activity_id: number | '' = '') =>
   (await askMall(packetConfig, { user_activity_id })).user_activity_id;

@@ -34,7 +34,7 @@ import {
   wonGift,
   wonGifts,
   type GiftLine,
-  type GiftLog,
+  type GiftWithGreeting,
   type GiftState,
   type SentGift,
   type TakenGift,
@@ -94,7 +94,7 @@ export function senderOf({ id, account }: GiftRow, turn_no = '') {
 }
 
 /** How a gift is opened, and its greeting; `root` is the server's address, for the URL of the voice message. */
-export const logOf = (gift: GiftRow, root: string): GiftLog => {
+export const logOf = (gift: GiftRow, root: string): GiftWithGreeting => {
   const { type, open_type, open_num, open_time, bless_word, bless_music } = gift;
   const choice = { type, open_type, open_num, open_time };
   return { ...choice, bless_word, bless_music: bless_music && root + bless_music };

@@ -4,7 +4,7 @@ import { findGoods } from '../goods/goods';
 import { ownOrder } from '../orderRecords';
 import { acceptCancellation, closeOrder, handOver } from '../orders/orderSteps';
 import { approveRefund, completeRefund } from '../orders/refund';
-import { couponsOf } from '../people/coupon';
+import { unusedCouponsOf } from '../people/coupon';
 import { askMall } from '../../../tests/person';
 import { newBuyer, often, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
@@ -108,7 +108,7 @@ test('orders for other goods or more pieces than the stock are refused', async (
 
 const offers = async () =>
   (await me.askMall(pointsCoupons, undefined)).list as { id: number; integral_num: number; price: string }[];
-const coupons = () => couponsOf(me.id).length - 1;
+const coupons = () => unusedCouponsOf(me.id).length - 1;
 
 test('each exchange gives one coupon, and none without enough points', async () => {
   const { id, integral_num } = (await offers()).find(({ price }) => price === '0.00')!;

@@ -8,7 +8,7 @@ import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { findOrder } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { couponsOf } from '../people/coupon';
+import { unusedCouponsOf } from '../people/coupon';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { HOUR, MINUTE } from '@/resources/base/time';
 import { paymentMethods, payOnDelivery, preparePayment } from '@/resources/base/payment';
@@ -154,13 +154,13 @@ test('when a group is full, its unpaid orders are closed, even if the buyer is a
 test('a coupon that a failed group returns is valid for as long as before', async () => {
   setTerms(2, 90_00);
   const time = () => {
-    const [coupon] = couponsOf(me.id);
+    const [coupon] = unusedCouponsOf(me.id);
     return timeOf(coupon!.until) - Date.now();
   };
   run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + HOUR), me.coupon);
   const before = time();
   await me.pay(await order(me, 0, { user_coupon_id: me.coupon }));
-  expect(couponsOf(me.id)).toEqual([]);
+  expect(unusedCouponsOf(me.id)).toEqual([]);
   sleep(24 * HOUR + 1000);
   expect(Math.abs(time() - before)).toBeLessThan(MINUTE);
 });

@@ -120,7 +120,7 @@ export const myStations = own<void, Station[]>('/recycle/getRecycleBin', { chang
 export const todayPrices = own<void, StationPrice[]>('/recycleClassify/priceDay');
 
 /** Adds a station, which belongs to the user. */
-export const openStation = own<StationForm>('/recycle/addRecycleBin', { once: true });
+export const addStation = own<StationForm>('/recycle/addRecycleBin', { once: true });
 
 /** Changes the given fields of a station. */
 export const changeStation = own<{ id: number } & Partial<BusinessHours & Pick<Station, 'state'>>>(

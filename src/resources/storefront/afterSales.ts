@@ -1,4 +1,4 @@
-import type { PointOrderLine } from './order';
+import type { StorefrontOrderLine } from './order';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { Tone } from '../base/status';
 import { DAY } from '../base/time';
@@ -52,7 +52,10 @@ export interface AfterSales {
   shopId: number;
   shopName: string;
   /** The goods of the order's line: a single record, in spite of the name. */
-  porderGoodsEntityList: Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'goodsProperties' | 'goodsPrice'>;
+  porderGoodsEntityList: Pick<
+    StorefrontOrderLine,
+    'goodsImg' | 'goodsName' | 'goodsProperties' | 'goodsPrice'
+  >;
 }
 
 /** How the state of an application is shown. */

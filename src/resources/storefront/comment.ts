@@ -1,4 +1,4 @@
-import type { PointOrderLine } from './order';
+import type { StorefrontOrderLine } from './order';
 import { own } from '../base/call';
 
 /** A buyer's review of goods. */
@@ -44,7 +44,7 @@ export interface CommentForm {
 export const commentOn = own<CommentForm[]>('/goodsComment/addGoodsComment');
 
 /** Goods that the user has bought, and can review or has reviewed. */
-export interface Commentable extends Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'orderId'> {
+export interface Commentable extends Pick<StorefrontOrderLine, 'goodsImg' | 'goodsName' | 'orderId'> {
   /** "3": not reviewed yet, "4": reviewed. */
   orderState: '3' | '4';
 }

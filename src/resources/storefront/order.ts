@@ -112,22 +112,23 @@ const looks: Record<number, OrderLook> = {
   [orderStates.closed]: { text: '已关闭', banner: '已关闭', tone: 'ended', steps: ['删除订单'] },
   [orderStates.refunded]: { text: '退款成功', banner: '退款成功', tone: 'done', steps: ['删除订单'] },
 };
-export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => looks[orderState]!;
+export const orderLook = ({ orderState }: Pick<StorefrontOrder, 'orderState'>) => looks[orderState]!;
 
 /**
  * Whether refunds can be requested: the order is paid, and neither closed nor refunded. It is false, too, while refunds
  * of all lines are pending.
  */
-export const isRefundable = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
+export const isRefundable = ({ orderState }: Pick<StorefrontOrder, 'orderState'>) =>
   orderState >= orderStates.paid;
 /** Whether the order has ever been paid, even if it was refunded since. */
-export const wasPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
+export const wasPaid = ({ orderState }: Pick<StorefrontOrder, 'orderState'>) =>
   orderState !== orderStates.unpaid && orderState !== orderStates.closed;
 /** Whether the shop hasn't sent the goods yet: then a refund needs no return. */
-export const isUnsent = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState === orderStates.paid;
+export const isUnsent = ({ orderState }: Pick<StorefrontOrder, 'orderState'>) =>
+  orderState === orderStates.paid;
 
 /** An order of the storefront, paid with money or with points. */
-export interface PointOrder {
+export interface StorefrontOrder {
   id: number;
   /** One of `orderStates`. */
   orderState: number;
@@ -147,10 +148,10 @@ export interface PointOrder {
   consignee: string;
   phone: string;
   address: string;
-  orderGoodsEntities: PointOrderLine[];
+  orderGoodsEntities: StorefrontOrderLine[];
 }
 
-export interface PointOrderLine {
+export interface StorefrontOrderLine {
   id: number;
   goodsId: number;
   orderId: number;
@@ -178,11 +179,11 @@ export interface PointOrderLine {
 }
 
 /** The amount of a line that can be refunded. */
-export const paidFor = ({ paid, goodsActivityPrice, goodsNum }: PointOrderLine) =>
+export const paidFor = ({ paid, goodsActivityPrice, goodsNum }: StorefrontOrderLine) =>
   paid ?? (centsOf(goodsActivityPrice) * goodsNum) / 100;
 
 /** A new order, as the server answers it; some servers only tell its id. */
-export type MadeOrder = Pick<PointOrder, 'id'> & Partial<Pick<PointOrder, 'payAble'>>;
+export type MadeOrder = Pick<StorefrontOrder, 'id'> & Partial<Pick<StorefrontOrder, 'payAble'>>;
 
 /** Creates either all of these orders, or none. */
 export const makeOrders = own<OrderEntry[], MadeOrder[]>('/pointOrder/addOrders', { once: true });
@@ -213,7 +214,7 @@ export const orders = own<
     orderState?: number | null;
     userHide?: 1;
   } & Partial<PageAsked>,
-  Found<PointOrder>
+  Found<StorefrontOrder>
 >('/pointOrder/getOrderh');
 
 /** Cancels an unpaid order. */

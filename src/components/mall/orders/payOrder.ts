@@ -84,7 +84,7 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
     ({ result_page_url: pageIfTooLate }) => pageIfTooLate && bringPage(pageIfTooLate),
     {
       // Noted with the payment, so that the app can warn the user before this order is cancelled.
-      orderFor: async () => [id],
+      findOrders: async () => [id],
       result,
       subject,
     },
@@ -163,8 +163,9 @@ export async function payOrder(
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
   // `LEFT_BEFORE_PAYMENT`: the user has left before any money could be sent, and is told where to pay later. If they
   // leave after that, a dialog tells them once the money has arrived.
-  const paid = await requestPayment(page, id, openAfterFailure, { orderFor: findUnpaidOrders, result }).catch(
-    (reason) => (reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason)),
-  );
+  const paid = await requestPayment(page, id, openAfterFailure, {
+    findOrders: findUnpaidOrders,
+    result,
+  }).catch((reason) => (reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason)));
   if (paid) return openNext(...result);
 }

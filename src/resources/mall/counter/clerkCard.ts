@@ -42,7 +42,7 @@ export interface ClerkCard {
 export const MIN_TIME_BETWEEN_USES = 5000;
 
 /** Whether uses of the card can still be redeemed. */
-export const hasUsesLeft = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
+export const canBeRedeemed = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
 
 /**
  * Whether the clerk's stores don't accept the card. Some servers don't tell this, and refuse when a use is redeemed.

@@ -3,7 +3,7 @@ import { centsOf, dayText, minuteText } from '../../base/format';
 import { MINUTE } from '../../base/time';
 import type { Submitted, UsableCoupon } from '../orders/checkout';
 import { couponCut } from '../orders/pricing';
-import { isDiscount } from '../people/coupon';
+import { isPercentage } from '../people/coupon';
 
 // Payments at the counter of a store, in two ways: a clerk scans the member's pay code and enters the amount, or the
 // customer scans the counter's code.
@@ -32,7 +32,7 @@ export const parseAmount = (typed: string) => (paymentAmountFault(typed) ? 0 : c
 export function couponDiscount(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
   // A coupon either reduces the price to some tenths, or by a fixed amount.
-  const reduction = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
+  const reduction = isPercentage(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
   // `from` is the amount that the coupon requires, `most` its maximum discount, or 0 for no maximum.
   return Math.min(
     sum,

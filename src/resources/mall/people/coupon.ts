@@ -6,7 +6,7 @@ import { CLOCK_TOLERANCE } from '../../base/time';
 export type CouponType = 1 | 2 | '1' | '2';
 
 /** Whether the coupon takes off a percentage (1), and not a fixed sum (2). */
-export const isDiscount = ({ type }: { type: CouponType }) => Number(type) === 1;
+export const isPercentage = ({ type }: { type: CouponType }) => Number(type) === 1;
 
 /** A coupon for orders in the mall that reach `min_price`. */
 export interface MallCoupon {
@@ -66,14 +66,14 @@ export interface CouponRecord {
 export function couponText(coupon: Pick<MallCoupon, 'type' | 'discount' | 'sub_price' | 'min_price'>) {
   const { discount, sub_price, min_price } = coupon;
   const from = Number(min_price) ? `满${Number(min_price)}` : '无门槛';
-  return isDiscount(coupon) ? `${from}打${Number(discount)}折` : `${from}减${Number(sub_price)}`;
+  return isPercentage(coupon) ? `${from}打${Number(discount)}折` : `${from}减${Number(sub_price)}`;
 }
 
 type Fields<K extends keyof CouponRecord> = Pick<CouponRecord, K>;
 
 /** The discount: "¥20", "8.5折" */
 export const worthText = (coupon: Fields<'type' | 'discount' | 'sub_price'>) =>
-  isDiscount(coupon) ? `${Number(coupon.discount)}折` : `¥${Number(coupon.sub_price)}`;
+  isPercentage(coupon) ? `${Number(coupon.discount)}折` : `¥${Number(coupon.sub_price)}`;
 
 /** The minimum amount of the order. */
 export const thresholdText = ({ min_price }: Fields<'min_price'>) =>

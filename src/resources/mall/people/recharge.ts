@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 import type { CardOffer } from './card';
-import { isDiscount, type CouponRecord } from './coupon';
+import { isPercentage, type CouponRecord } from './coupon';
 import type { MemberLevel } from './member';
 
 /** The operator's titles on the recharge page, and the look of its button; for empty fields the app has its own. */
@@ -98,7 +98,7 @@ const kinds: [RewardName, string, DescribeReward][] = [
     ({ coupons }) =>
       nameOrCount(coupons, '优惠券', (coupon) =>
         // Some coupons take a percentage off the price (`isDiscount`), the others an amount.
-        isDiscount(coupon) ? `${Number(coupon.discount)}折` : `${Number(coupon.sub_price)}元`,
+        isPercentage(coupon) ? `${Number(coupon.discount)}折` : `${Number(coupon.sub_price)}元`,
       ),
   ],
   ['cards', '卡券奖励', ({ cards }) => nameOrCount(cards, '卡券')],

@@ -129,13 +129,13 @@ export const bannerOf = (activityBg: string, defaultUrl = '') =>
   activityBg === DEFAULT_BANNER ? defaultUrl : activityBg;
 
 /** Whether the goods at this position are required: all goods of a fixed bundle are, and the first of a free one. */
-export const isFixed = (type: Composition['type'], index: number) => type === FIXED || index === 0;
+export const isRequiredAt = (type: Composition['type'], index: number) => type === FIXED || index === 0;
 
 /** The message if the chosen goods aren't a valid bundle. `goods` are the ids of all goods that the bundle offers. */
 export function whyNotBundle(type: Composition['type'], goods: number[], chosen: number[]) {
   if (new Set(chosen).size < chosen.length || chosen.some((id) => !goods.includes(id)))
     return '商品和套餐不一致，请重新选择';
-  if (goods.some((id, index) => isFixed(type, index) && !chosen.includes(id)))
+  if (goods.some((id, index) => isRequiredAt(type, index) && !chosen.includes(id)))
     return type === FIXED ? '固定套餐的商品不能单独购买' : '搭配套餐必须包含主商品';
   if (chosen.length < 2) return '请至少再选一件搭配商品';
 }

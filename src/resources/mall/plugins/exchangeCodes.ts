@@ -1,7 +1,7 @@
 import { mall, type PageAsked } from '../../base/call';
 import { moneyText } from '../../base/format';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
-import { isDiscount, type CouponType } from '../people/coupon';
+import { isPercentage, type CouponType } from '../people/coupon';
 import type { Poster } from '../posters/poster';
 
 // Exchange codes bring rewards, such as goods or coupons, to the first user who enters them. They are sold on gift
@@ -86,7 +86,7 @@ const thresholdText = (min_price: string) => (Number(min_price) ? `￥${Number(m
 export function couponWorth(coupon: RewardFields['coupon']['coupon_info']) {
   const { discount, discount_limit, sub_price, min_price } = coupon;
   const condition = `满${thresholdText(min_price)}可用`;
-  if (!isDiscount(coupon)) return `￥${Number(sub_price)} ${condition}`;
+  if (!isPercentage(coupon)) return `￥${Number(sub_price)} ${condition}`;
   return `${Number(discount)}折 ${condition}${Number(discount_limit) ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
 }
 

@@ -208,7 +208,7 @@ export const optionsOf = (line: SomeLine) =>
   '';
 
 /** The giver's choices for a gift: the way to open it, and the greeting. Named after the field `giftLog`. */
-export interface GiftLog extends GiftChoice {
+export interface GiftWithGreeting extends GiftChoice {
   bless_word: string;
   /** A complete URL, or empty. */
   bless_music?: string;
@@ -230,7 +230,7 @@ export interface SharedGift {
   /**
    * `sendOrder` contains the goods that this user has got or that are passed on to them; else all goods of the gift.
    */
-  list: GiftLog & { sendOrder: { detail: GiftLine[] }[] };
+  list: GiftWithGreeting & { sendOrder: { detail: GiftLine[] }[] };
   /** 1: the gift has several goods. */
   is_big_gift: 0 | 1;
   /** 0: the draw is still to come. */
@@ -380,7 +380,7 @@ export interface TakenGift {
   notPayOrder: boolean;
   is_big_gift: 0 | 1;
   detail: ListedLine[];
-  giftLog: GiftLog;
+  giftLog: GiftWithGreeting;
   sendUser: Sender;
   /** The order with which the user has claimed it. */
   giftOrder?: { order_id: number }[];
@@ -426,7 +426,7 @@ export interface GiftShare extends Partial<GiftLine> {
 type AsListed<T> = T | { [key in keyof T]?: undefined };
 
 interface SentGiftTold
-  extends Omit<SentGift, 'sendOrder'>, Partial<Pick<GiftLog, 'bless_word' | 'bless_music'>> {
+  extends Omit<SentGift, 'sendOrder'>, Partial<Pick<GiftWithGreeting, 'bless_word' | 'bless_music'>> {
   created_at?: string;
   order_no: string;
   total_pay_price: Yuan;

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { isDiscount, type CouponRecord } from '../people/coupon';
+import { isPercentage, type CouponRecord } from '../people/coupon';
 import type { GoodsAttr, GoodsDetail, MallPage } from '../goods/goods';
 
 /** Amounts in yuan, sent as texts with two decimals. */
@@ -105,4 +105,4 @@ export const pointsExchanges = mall<
 
 /** The name of a coupon: "10元优惠券" */
 export const couponName = (coupon: PointsCoupon['coupon']) =>
-  isDiscount(coupon) ? `${Number(coupon.discount)}折优惠券` : `${Number(coupon.sub_price)}元优惠券`;
+  isPercentage(coupon) ? `${Number(coupon.discount)}折优惠券` : `${Number(coupon.sub_price)}元优惠券`;

@@ -60,7 +60,7 @@ interface PaymentOptions {
    * Finds the ids of the orders that the user is about to pay, by their total price. The ids are noted with the
    * payment: if its result is unknown, the app can ask the mall about these orders.
    */
-  orderFor?: (amount: number | string) => Promise<number[] | undefined>;
+  findOrders?: (amount: number | string) => Promise<number[] | undefined>;
   /** The page that shows the result, in case the current page is closed before that; by default the list of orders. */
   result?: PageToOpen;
   /** Names the order in the dialogs, if the user could mean several. */
@@ -71,7 +71,7 @@ interface PaymentOptions {
  * Lets the user pay a payment order of the mall. Resolves once it is paid, and rejects if it isn't; the caller opens
  * the next page.
  */
-export function pay(page: Page, id: number | string, { orderFor, result, subject }: PaymentOptions = {}) {
+export function pay(page: Page, id: number | string, { findOrders, result, subject }: PaymentOptions = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // If the user has left the page that asks for the payment, don't show the methods on another one.
     if (page !== stack.top) return reject(LEFT_BEFORE_PAYMENT);
@@ -81,7 +81,7 @@ export function pay(page: Page, id: number | string, { orderFor, result, subject
     hideLoading();
     payment.$patch({ id, page: page.key, resolve, reject, payData: null, payType: null });
     Object.assign(payment, { result, subject, orders: undefined });
-    void runStep(() => showMethods(orderFor));
+    void runStep(() => showMethods(findOrders));
   });
 }
 
@@ -162,11 +162,11 @@ const loadMethods = (id: typeof payment.id) =>
     throw error;
   });
 
-async function showMethods(orderFor: PaymentOptions['orderFor']) {
+async function showMethods(findOrders: PaymentOptions['findOrders']) {
   const data = await withLoading('请求支付...', loadMethods(payment.id));
   const isFree = isZero(data.amount);
-  // Find the orders before they are paid: `orderFor` searches the unpaid ones.
-  payment.orders = orderFor && waitBriefly(orderFor(data.amount)).catch(() => undefined);
+  // Find the orders before they are paid: `findOrders` searches the unpaid ones.
+  payment.orders = findOrders && waitBriefly(findOrders(data.amount)).catch(() => undefined);
   requirePage();
   if (!isFree && !(await waitFor(mallPayments.confirmDespiteEarlierPayment()))) throw cancelled;
   const list = data.list.map((method) => ({
