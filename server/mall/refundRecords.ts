@@ -6,20 +6,6 @@ import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/orders/refund';
 
-/** The types of a refund application (`RefundRow`). `RETURN`: the shop gets the goods back, and the buyer the money. */
-export const RETURN = 1;
-/** The shop gets the goods back, and the buyer another piece. */
-export const EXCHANGE = 2;
-/** The buyer gets money back, and keeps the goods or never got them. */
-export const REFUND_ONLY = 3;
-
-/** The values of an application's `status`. */
-export const PENDING = 1;
-export const APPROVED = 2;
-export const REFUSED = 3;
-/** Withdrawn by the buyer, or closed after it was approved: then `merchant_remark` says why. */
-export const CLOSED = 4;
-
 /** A buyer's application for a refund, a return or an exchange, for one line of an order. */
 export interface RefundRow {
   id: number;

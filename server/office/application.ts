@@ -17,8 +17,11 @@ import { timeChange } from '@/resources/base/format';
 import { countyAt } from '@/resources/base/region';
 import { checkForm, lettersOf, valuesFrom } from '@/resources/mall/pages/formField';
 import {
+  ACCEPTED,
   applyAsMerchant,
   merchantApplication,
+  PENDING,
+  REFUSED,
   USUAL_RATE,
   type MerchantForm,
   type ReviewStatus,
@@ -42,10 +45,6 @@ interface ApplicationRow {
   reason: string;
   applied_at: string;
 }
-
-const PENDING = 0;
-const ACCEPTED = 1;
-const REFUSED = 2;
 
 // AUTOINCREMENT never reuses an id: the office answers exactly the application that it has read, and not a later one.
 table(

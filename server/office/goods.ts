@@ -16,7 +16,7 @@ import { id, list, oneOf, sizedPaging, text, whole } from '../base/shapes';
 import { localPicturePath } from '../base/upload';
 import { centsText } from '@/resources/base/format';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
-import type { AttrGroup } from '@/resources/mall/goods/goods';
+import { approvals, type AttrGroup } from '@/resources/mall/goods/goods';
 import type { OfficeCall } from '@/resources/office/call';
 import type { CatNode } from '@/resources/office/category';
 import {
@@ -60,16 +60,10 @@ function ownGoods({ mch }: Officer, id: number) {
 const hasDescription = (goods: Pick<GoodsRow, 'page'>) =>
   pageOf(goods).detail.some(({ text, pic_url }) => text || pic_url);
 
-/** Values of `approval`: whether the mall has approved a merchant's goods. */
-const NOT_REQUESTED = 0;
-const PENDING = 1;
-const APPROVED = 2;
-const REFUSED = 3;
-
 /** The state of the mall's approval. A refusal has its reason, until the merchant has added the missing description. */
 const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'page'>) => ({
   status,
-  ...(status === REFUSED && !hasDescription({ page }) && { reason: '还没有商品描述，请补充' }),
+  ...(status === approvals.refused && !hasDescription({ page }) && { reason: '还没有商品描述，请补充' }),
 });
 
 /** The `status` is "1" for goods on sale, "0" for all others, and empty for both. */
@@ -399,7 +393,7 @@ answerOffice(goodsSwitch, v.object({ id: id(), status: id() }), ({ asked: { id, 
   const goods = ownGoods(user, id);
   if (status && !goods.onShelf && shopOf(user.mch).is_goods_audit) throw new Refusal('请先申请上架');
   // Goods that are taken off need a new approval before they can be sold again.
-  setSaleAndApproval(goods.id, status ? 1 : 0, status ? goods.approval : NOT_REQUESTED);
+  setSaleAndApproval(goods.id, status ? 1 : 0, status ? goods.approval : approvals.notRequested);
 });
 
 answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
@@ -413,16 +407,16 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
 /** Asks the mall's office, which is simulated, to approve goods. It refuses goods without a description. */
 export const requestApproval = simulatedStepForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
-  if (goods.gone || goods.onShelf || goods.approval !== PENDING) return;
-  if (hasDescription(goods)) setSaleAndApproval(id, 1, APPROVED);
-  else setSaleAndApproval(id, 0, REFUSED);
+  if (goods.gone || goods.onShelf || goods.approval !== approvals.pending) return;
+  if (hasDescription(goods)) setSaleAndApproval(id, 1, approvals.approved);
+  else setSaleAndApproval(id, 0, approvals.refused);
 });
 
 // Only merchants' offices send this call: the mall's own goods need no approval.
 answerShop(applyForGoods, v.object({ id: id() }), ({ asked, user }) => {
   const { id, onShelf, approval } = ownGoods(user, asked.id);
   if (onShelf) throw new Refusal('商品已上架');
-  if (approval === PENDING) throw new Refusal('正在审核，请耐心等待');
-  setSaleAndApproval(id, 0, PENDING);
+  if (approval === approvals.pending) throw new Refusal('正在审核，请耐心等待');
+  setSaleAndApproval(id, 0, approvals.pending);
   requestApproval(id);
 });

@@ -8,17 +8,19 @@ import { findOrder } from '../mall/orderRecords';
 import type { PurseEntry } from '../base/purses';
 import { id, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { askForShopCash, shopCashSetting, type CashStatus } from '@/resources/mall/earning/cashOut';
+import {
+  APPROVED,
+  askForShopCash,
+  PAID,
+  REFUSED,
+  shopCashSetting,
+  TO_REVIEW,
+  type CashStatus,
+} from '@/resources/mall/earning/cashOut';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 
 /** The role under which a shop's earnings are stored: "mch 3". */
 const roleOf = (mch: number) => `mch ${mch}` as const;
-
-/** Values of a cash-out's `status`. */
-const PENDING = 0;
-const APPROVED = 1;
-const PAID = 2;
-const REFUSED = 3;
 
 /** The money of a shop: not yet available, available (`free`), applied for (`held`), and paid out. */
 answerOwner(shopMoney, ({ user: { id, mch } }) => {
@@ -60,7 +62,7 @@ answerOwner(shopChanges, monthAsked, ({ asked: { date, page, size }, user: { id,
  * refused. `transfer_status`: "0" not paid yet, "1" paid, "2" refused after the approval.
  */
 const merchantStates: Record<CashStatus, [status: string, transfer_status: string]> = {
-  [PENDING]: ['0', '0'],
+  [TO_REVIEW]: ['0', '0'],
   [APPROVED]: ['1', '0'],
   [PAID]: ['1', '1'],
   [REFUSED]: ['2', '0'],

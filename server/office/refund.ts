@@ -4,7 +4,7 @@ import { orderFor } from './ownOrder';
 import { OF_OFFICE_SQL } from '../mall/goods/shops';
 import { shownParcel, orderShownToOthers } from '../mall/orders/order';
 import { findOrder, linesOf } from '../mall/orderRecords';
-import { parcelsForRefund } from '../mall/orders/parcel';
+import { OTHERWISE, parcelsForRefund } from '../mall/orders/parcel';
 import {
   approveRefund,
   cancelRefund,
@@ -17,15 +17,7 @@ import {
   refuseRefund,
   shownRefund,
 } from '../mall/orders/refund';
-import {
-  APPROVED,
-  CLOSED,
-  EXCHANGE,
-  PENDING,
-  REFUND_ONLY,
-  REFUSED,
-  type RefundRow,
-} from '../mall/refundRecords';
+import { type RefundRow } from '../mall/refundRecords';
 import { Refusal } from '../base/answer';
 import { transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
@@ -33,7 +25,15 @@ import { id, maybe, oneOf, text } from '../base/shapes';
 import { centsOf, centsText } from '@/resources/base/format';
 import { bookedText } from '@/resources/mall/goods/bookedDays';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
-import { isWaybill } from '@/resources/mall/orders/refund';
+import {
+  APPROVED,
+  CLOSED,
+  EXCHANGE,
+  isWaybill,
+  PENDING,
+  REFUND_ONLY,
+  REFUSED,
+} from '@/resources/mall/orders/refund';
 import {
   handleRefund,
   noReason,
@@ -197,9 +197,6 @@ function readPrice(
   if (fault) throw new Refusal(fault);
   return centsOf(refund_price);
 }
-
-/** `is_express` 2: the parcel goes without a courier company, and `express_content` says how. */
-const OTHERWISE = 2;
 
 /** The parcel with the replacement. */
 function readParcel({

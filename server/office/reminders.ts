@@ -2,11 +2,10 @@ import { shopOf } from '../mall/goods/shops';
 import { onOrder } from '../mall/orderEvents';
 import { findOrder, linesOf, sumOf, type OrderRow } from '../mall/orderRecords';
 import { findRefund } from '../mall/orders/refund';
-import { PENDING } from '../mall/refundRecords';
 import { row, run, table } from '../base/database';
 import { scheduleJob, onJob } from '../base/due';
 import { centsText } from '@/resources/base/format';
-import { refundTypes, type CancelRequest } from '@/resources/mall/orders/refund';
+import { PENDING, refundTypes, type CancelRequest } from '@/resources/mall/orders/refund';
 
 // A shop's owner gets text messages about new orders and buyers' requests, as long as the shop has credits for them.
 // `office_reminders` has the number of credits that each shop has left (`count`). `office_reminded` has the messages
@@ -51,8 +50,7 @@ function notifierOf(kind: string, compose: Compose) {
     console.log(`SMS to ${phone}: ${name}${message.text}。还能收${smsCreditsOf(mch)}条提醒。`);
   });
   return (mch: number, id: number) => {
-    const delay = 0;
-    if (smsCreditsOf(mch)) scheduleJob(delay, kind, id);
+    if (smsCreditsOf(mch)) scheduleJob(0, kind, id);
   };
 }
 

@@ -8,7 +8,14 @@ import { riders, services } from '../mall/orders/simulatedOffice';
 import { orderShownToOthers } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
-import { findTrace, linesToSend, shopPlace, newWaybillNumber, type NewParcel } from '../mall/orders/parcel';
+import {
+  findTrace,
+  linesToSend,
+  newWaybillNumber,
+  OTHERWISE,
+  shopPlace,
+  type NewParcel,
+} from '../mall/orders/parcel';
 import { Refusal } from '../base/answer';
 import { insert, row, table, transaction } from '../base/database';
 import { id, list, maybe, text, unread, whole } from '../base/shapes';
@@ -54,8 +61,6 @@ answerAdmin(deliverers, () => ({
 // How a parcel is sent: the values of `send_type` of a parcel, and of `is_express` in a request.
 /** By a courier company; within the town, by a delivery service. */
 const BY_SERVICE = 1;
-/** In a way that the office describes; within the town, by a rider of the mall. */
-const OTHERWISE = 2;
 
 const company = v.pipe(text(40), v.picklist(courierCompanies, '请选择快递公司'));
 const lineIdList = list(id());

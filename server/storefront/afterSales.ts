@@ -13,7 +13,7 @@ import {
   paidFor,
   refundStates,
 } from './orderRecords';
-import { orderSeeds } from './orderSeeds';
+import { orderSeeds, WITH_RETURN } from './orderSeeds';
 import { returnPieces } from './pieces';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
@@ -45,9 +45,6 @@ import { isRefundable, isUnsent, orderStates } from '@/resources/storefront/orde
 
 // `returning`: the buyer has to send the goods back. `returned`: they have done so.
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
-
-/** The `type` of an application if the buyer sends the goods back; with '1' the buyer only asks for the money. */
-const WITH_RETURN = '2';
 
 interface ApplicationRow {
   id: number;

@@ -15,7 +15,7 @@ interface RefundSeed {
 
 // Types of refunds: the buyer keeps the goods or hasn't got them yet, or sends them back.
 const MONEY_ONLY = '1';
-const WITH_RETURN = '2';
+export const WITH_RETURN = '2';
 
 // Reasons for a refund, by their numbers in `refundReasons`.
 const DEFECTIVE = 2;

@@ -9,7 +9,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, maybe, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { maxQuantity, whyCannotBuy } from '@/resources/mall/goods/goods';
+import { FOR_CART, maxQuantity, whyCannotBuy } from '@/resources/mall/goods/goods';
 import {
   activityCart,
   addedToActivityCart,
@@ -70,9 +70,6 @@ export const isInActivityCart = (account: number, { id, activity, attr, num }: O
       num,
     ),
   );
-
-/** For `whyCannotBuy`: in a cart, there may be fewer pieces than an order needs. */
-const FOR_CART = true;
 
 /** A line as the cart page shows it. It can't be ordered if `captain` has switched the goods off. */
 function shownLine(

@@ -11,7 +11,7 @@ import { COUNTY } from '../../town/town';
 import { daysAgo } from '../../base/days';
 import { notifyOfDecision } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { Agent, AgentRole } from '@/resources/mall/earning/agent';
+import { ACCEPTED, APPLIED, REFUSED, type Agent, type AgentRole } from '@/resources/mall/earning/agent';
 import { shareStatus } from '@/resources/mall/earning/distributor';
 import type { EarningRole } from '@/resources/mall/earning/earning';
 
@@ -20,11 +20,6 @@ import type { EarningRole } from '@/resources/mall/earning/earning';
 
 /** "up" is the application of a region's agent for the next larger region. */
 type AppliedAs = AgentRole | 'up';
-
-/** Values for the `status` of an agent or applicant. */
-export const APPLIED = 0;
-export const ACCEPTED = 1;
-export const REFUSED = 2;
 
 /** A captain of a team, an agent of a region or a shareholder, or an application to become one. */
 interface AgentRow {

@@ -14,19 +14,23 @@ import type { PageAsked } from '@/resources/base/call';
 import { centsOf, centsText, dateText, timeChange } from '@/resources/base/format';
 import {
   amountFault,
+  APPROVED,
   askForCash,
-  cashPage,
+  CASH_FEE,
   CASH_SENT,
+  cashPage,
   cashRecords,
+  EMPTY_PAYEE,
   feeOf,
   joinDays,
-  EMPTY_PAYEE,
+  MAX_CASH_OUT_PER_DAY,
+  PAID,
   payeeFault,
   payeeFor,
   payWays,
+  REFUSED,
   shareCashSetting,
-  MAX_CASH_OUT_PER_DAY,
-  CASH_FEE,
+  TO_REVIEW,
   type CashRecord,
   type CashSetting,
   type CashStatus,
@@ -34,12 +38,6 @@ import {
   type PayWay,
 } from '@/resources/mall/earning/cashOut';
 import type { EarningRole, Earning } from '@/resources/mall/earning/earning';
-
-/** Values for the `status` of a cash-out. */
-const TO_REVIEW = 0;
-const APPROVED = 1;
-const PAID = 2;
-const REFUSED = 3;
 
 /** A cash-out: a user's request to have earnings paid out. */
 export interface CashRow {

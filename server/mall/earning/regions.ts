@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import {
-  ACCEPTED,
   applicantFields,
   applicationOf,
   apply,
@@ -21,6 +20,7 @@ import { numbered, paragraphs } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { cityOf, countyAt, regionAt, regionText } from '@/resources/base/region';
 import {
+  ACCEPTED,
   clearLevelUp,
   regionApply,
   regionInfo,

@@ -83,7 +83,7 @@ export function whyNotToday(order: number, number = nextDelivery(order)?.number)
   if (!next) {
     const [firstDay] = linesOf(order).flatMap(
       // The text begins with the first booked day: "2026-12-24 至 2026-12-27". It is empty for goods without a booking.
-      (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, '2026-12-24'.length) || [],
+      (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, 10) || [],
     );
     return firstDay && firstDay > dateText(new Date()) ? `${firstDay}起可以使用` : undefined;
   }

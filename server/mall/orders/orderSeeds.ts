@@ -5,16 +5,7 @@ import { findGoods, goodsToPick } from '../goods/goods';
 import { closeLater } from './orderSteps';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { addParcel, newWaybillNumber, type NewParcel } from './parcel';
-import {
-  APPROVED,
-  CLOSED,
-  closeReturned,
-  EXCHANGE,
-  REFUND_ONLY,
-  REFUSED,
-  RETURN,
-  type RefundRow,
-} from '../refundRecords';
+import { closeReturned, type RefundRow } from '../refundRecords';
 import { storesNear } from '../goods/store';
 import { pageIn } from '../sale';
 import { accountByPhone, demo } from '../../base/accountRecords';
@@ -33,6 +24,7 @@ import type { FormEntry } from '@/resources/mall/pages/form';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
 import { calculatePrice } from '@/resources/mall/orders/pricing';
+import { APPROVED, CLOSED, EXCHANGE, REFUND_ONLY, REFUSED, RETURN } from '@/resources/mall/orders/refund';
 
 /**
  * The stages in which demo orders can be, and the fields of the order in each. `status` 1: the order is in effect, as

@@ -70,6 +70,9 @@ table(
   CREATE INDEX mall_parcels_with ON mall_parcel_lines (line);`,
 );
 
+/** The `send_type` of a parcel that goes in a way that the office describes; within the town, by a rider of the mall. */
+export const OTHERWISE = 2;
+
 /** The fields of a parcel that is about to be sent; missing ones get the defaults of the table. */
 export type NewParcel = Partial<Omit<ParcelRow, 'id' | 'order_id'>>;
 

@@ -24,19 +24,7 @@ import {
 } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, hasSentParcel, receiveParcels, newWaybillNumber, type NewParcel } from './parcel';
-import {
-  activeRefundOf,
-  APPROVED,
-  CLOSED,
-  closeReturned,
-  EXCHANGE,
-  PENDING,
-  REFUND_ONLY,
-  REFUSED,
-  RETURN,
-  returnableDeliveries,
-  type RefundRow,
-} from '../refundRecords';
+import { activeRefundOf, closeReturned, returnableDeliveries, type RefundRow } from '../refundRecords';
 import { notifyBuyerOfReturned, notifyBuyer } from './returned';
 import { returnAddressFor, shopOf, type ReturnAddress } from '../goods/shops';
 import { storeOf } from '../goods/store';
@@ -56,15 +44,22 @@ import { courierCompanies } from '@/resources/mall/orders/parcel';
 import {
   amountFault,
   applyForRefund,
+  APPROVED,
   canWithdraw,
   causes,
+  CLOSED,
   couriers,
+  EXCHANGE,
   goodsStates,
   isWaybill,
+  PENDING,
+  REFUND_ONLY,
+  REFUND_PICTURES,
   refundable,
   refundDetail,
-  REFUND_PICTURES,
   refundTypes,
+  REFUSED,
+  RETURN,
   sendBack,
   withdrawRefund,
   type RefundRecord,

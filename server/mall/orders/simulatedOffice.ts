@@ -12,7 +12,6 @@ import {
 } from './orderSteps';
 import { arrivalAt, linesToSend, parcelsOfOrder, newWaybillNumber, type NewParcel } from './parcel';
 import { approveRefund, completeRefund, findRefund, refuseRefund } from './refund';
-import { APPROVED } from '../refundRecords';
 import { officeOf } from '../goods/shops';
 import { captainCanLogIn } from '../goods/store';
 import { simulatedStep } from '../simulatedOffice';
@@ -21,7 +20,7 @@ import { row } from '../../base/database';
 import { text } from '../../base/shapes';
 import { dateText, timeChange, timeOf } from '@/resources/base/format';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
-import type { CancelRequest } from '@/resources/mall/orders/refund';
+import { APPROVED, type CancelRequest } from '@/resources/mall/orders/refund';
 
 // The steps that the simulated office takes for orders, in place of a shop's staff: sending, handing over, refunding.
 

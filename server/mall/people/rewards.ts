@@ -123,7 +123,7 @@ export const goodsCausesOf = (order: number, lines: LineRow[]) =>
 
 /** All rewards that an order has brought. */
 export const rewardsFor = (order: number) =>
-  [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
+  [causeOf(order), ...goodsCausesOf(order, linesOf(order))].map(rewardFor);
 
 /**
  * Whether a line brings all rewards: then its sale sets no `rewards` of its own. For example, gift cards bring none, as

@@ -12,7 +12,14 @@ import { refund } from '../../base/payments';
 import { id } from '../../base/shapes';
 import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import type { AdvanceState } from '@/resources/mall/plugins/advance';
+import {
+  CLOSED,
+  DEPOSIT_DUE,
+  DEPOSIT_PAID,
+  FORFEITED,
+  REST_DUE,
+  type AdvanceState,
+} from '@/resources/mall/plugins/advance';
 
 /**
  * The records of pre-sales, and their deadlines. In a pre-sale, a buyer pays a deposit for some goods first: that is a
@@ -20,20 +27,6 @@ import type { AdvanceState } from '@/resources/mall/plugins/advance';
  *
  * Deadlines that passed while the server was off are handled when it starts.
  */
-
-// Values for the `status` of a pre-order.
-
-/** The deposit isn't paid yet. */
-export const DEPOSIT_DUE = 1;
-/** The deposit is paid, and its round still runs: the rest can't be paid yet. */
-export const DEPOSIT_PAID = 2;
-/** The rest can be paid. */
-export const REST_DUE = 3;
-export const REST_PAID = 4;
-/** The deposit wasn't paid in time, or all was paid back. */
-export const CLOSED = 5;
-/** The rest wasn't paid in time: the buyer has lost the deposit. */
-export const FORFEITED = 9;
 
 /** The pre-sale price of one piece, in cents. The buyer pays `deposit` first, which takes `swell` off `price`. */
 export interface Terms {

@@ -16,6 +16,8 @@ import {
   bundleConfig,
   bundleDetail,
   bundleList,
+  FIXED,
+  FREE,
   lowestBundlePrice,
   whyNotBundle,
   type BundledGoods,
@@ -24,11 +26,6 @@ import {
 
 /** Bundles (套餐): goods that cost less when they are bought together. */
 const sign = 'composition';
-
-/** The `type` of a bundle whose goods all have to be bought. */
-const FIXED = 1;
-/** The `type` of a bundle whose first goods, the host, have to be bought with at least one of the others. */
-const WITH_HOST = 2;
 
 // `off` is the discount for one piece of the goods in that bundle, in cents.
 table(
@@ -212,7 +209,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
         min_price: centsText(lowest),
         max_price: centsText(highest),
       }));
-      const hostCount = bundle.type === WITH_HOST ? 1 : 0;
+      const hostCount = bundle.type === FREE ? 1 : 0;
       return {
         ...shownBundle(bundle, goods),
         host_list: bundledGoods.slice(0, hostCount),

@@ -19,7 +19,7 @@ import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { splitByCost } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
-import { whyCannotBuy, type MallGoods } from '@/resources/mall/goods/goods';
+import { FOR_CART, whyCannotBuy, type MallGoods } from '@/resources/mall/goods/goods';
 import {
   addToPicks,
   deletePicks,
@@ -256,9 +256,6 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
     activity_time: isRunning ? secondsLeft(activity!) : 0,
   };
 });
-
-/** For `whyCannotBuy`: in a cart, the number of pieces may be below the goods' minimum. */
-const FOR_CART = true;
 
 /** The goods and the kind of a cart line, as its owner can buy them now. */
 function kindIn(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr'>) {

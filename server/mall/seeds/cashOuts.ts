@@ -6,11 +6,17 @@ import { run, table } from '../../base/database';
 import { daysAgo } from '../../base/days';
 import { withoutNotices } from '../../community/notice';
 import { centsText } from '@/resources/base/format';
-import { EMPTY_PAYEE, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
+import {
+  APPROVED,
+  EMPTY_PAYEE,
+  PAID,
+  REFUSED,
+  TO_REVIEW,
+  type CashStatus,
+  type Payee,
+  type PayWay,
+} from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
-
-/** The `status` of a cash-out. */
-const [TO_REVIEW, APPROVED, PAID, REFUSED] = [0, 1, 2, 3] as const;
 
 /**
  * Cash-outs (提现) that the demo resident has asked for: how many days ago, and for what percentage of the earnings that

@@ -4,16 +4,13 @@ import { addToShelves } from '../../mall/seeds/fill';
 import { run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
+import { approvals } from '@/resources/mall/goods/goods';
 
 /**
  * What the goods below have in common: they belong to the fruit shop (3), and aren't for sale. In demo data `gone`
  * means this; in tables it means that goods are deleted.
  */
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
-
-// Values of `approval`: whether the mall has approved a merchant's goods.
-const PENDING = 1;
-const REFUSED = 3;
 
 /**
  * Adds goods of the fruit shop that aren't for sale: kept for later, waiting for the mall's approval, and refused. The
@@ -59,10 +56,10 @@ table('', () => {
   });
   const setApproval = (goods: number, approval: number) =>
     run('UPDATE mall_goods SET approval = ? WHERE id = ?', approval, goods);
-  setApproval(waiting!, PENDING);
+  setApproval(waiting!, approvals.pending);
   // The simulated office of the mall only answers after a day.
   requestApproval(waiting!, timeChange(Date.now() + DAY));
-  setApproval(refused!, REFUSED);
+  setApproval(refused!, approvals.refused);
   // One of the goods that this shop does offer is sold out.
   const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);

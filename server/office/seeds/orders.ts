@@ -2,12 +2,13 @@ import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import { newWaybillNumber } from '../../mall/orders/parcel';
-import { APPROVED, EXCHANGE, REFUND_ONLY, RETURN, type RefundRow } from '../../mall/refundRecords';
+import { type RefundRow } from '../../mall/refundRecords';
 import { daysAgo } from '../../base/days';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
 import { addDays } from '@/resources/mall/goods/bookedDays';
+import { APPROVED, EXCHANGE, REFUND_ONLY, RETURN } from '@/resources/mall/orders/refund';
 
 /**
  * Buyers whose orders the simulated office doesn't handle, so that developers can do it in the app's office screens:

@@ -174,3 +174,9 @@ export const centsOf = (yuan: number | string) => Math.round(Number(yuan) * 100)
 /** A price typed by the user, in cents; undefined if it isn't valid. */
 export const parsePrice = (typed: string) =>
   /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? centsOf(typed) : undefined;
+
+/** Like `timeAgo`, for a time in China. */
+export const timeSince = (time: string) => timeAgo(time, '1');
+
+/** Removes fractions of a second, which some servers send. */
+export const withoutFraction = (time: string) => time.split('.')[0];

@@ -26,8 +26,11 @@ export interface MerchantForm {
   form_data: FormEntry[];
 }
 
-/** 0 is pending, 1 accepted, 2 refused. */
-export type ReviewStatus = 0 | 1 | 2;
+/** The `status` or `review_status` of an application. */
+export const PENDING = 0;
+export const ACCEPTED = 1;
+export const REFUSED = 2;
+export type ReviewStatus = typeof PENDING | typeof ACCEPTED | typeof REFUSED;
 export const reviewStates: Record<ReviewStatus, { name: string; tone: Tone }> = {
   0: { name: '待审核', tone: 'waiting' },
   1: { name: '已入驻', tone: 'done' },

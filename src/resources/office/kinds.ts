@@ -1,5 +1,5 @@
 import { centsOf } from '../base/format';
-import type { AttrGroup, AttrOption, GoodsAttr } from '../mall/goods/goods';
+import { ONLY_OPTION, type AttrGroup, type AttrOption, type GoodsAttr } from '../mall/goods/goods';
 
 /**
  * A variant ("kind") of goods as their form edits it, such as "5斤装，纸箱". Typed values stay texts until they are sent.
@@ -25,9 +25,6 @@ export interface Kinds {
   /** Deleted variants. If the same values are entered again, the variant returns with its price. */
   gone?: EditedKind[];
 }
-
-/** The name of the single value of goods without a choice. */
-export const ONLY_OPTION = '默认';
 
 /** Whether the goods have a single variant, and nothing to choose. */
 export const hasNoChoice = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>

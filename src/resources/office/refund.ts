@@ -1,6 +1,13 @@
 import { officeCall } from './call';
 import type { MallOrder, OrderLine, Parcel } from '../mall/orders/order';
-import type { RefundRecord, RefundType } from '../mall/orders/refund';
+import {
+  APPROVED,
+  EXCHANGE,
+  PENDING,
+  REFUND_ONLY,
+  type RefundRecord,
+  type RefundType,
+} from '../mall/orders/refund';
 import { moneyText } from '../base/format';
 
 /** Amounts in yuan, sent as texts with two decimals. */
@@ -46,21 +53,14 @@ export interface OfficeRefund
 /** The buttons that an office has for a refund request. */
 export type RefundStep = '拒绝' | '取消售后' | '查看物流' | '同意' | '确认收货' | '发货' | '退款';
 
-/** Values of a request's `status`; all others mean that it was refused or withdrawn. */
-const PENDING = 1;
-const ACCEPTED = 2;
-/** Values of a request's `type`; with 1 the goods are returned for a refund. */
-const EXCHANGE = 2;
-const REFUND_ONLY = 3;
-
 /** Whether the request is closed: it was refused or withdrawn, the money is refunded, or the exchange is completed. */
 const isClosed = ({ status, type, is_refund, is_confirm }: OfficeRefund) =>
-  (status !== PENDING && status !== ACCEPTED) || is_refund || (type === EXCHANGE && is_confirm);
+  (status !== PENDING && status !== APPROVED) || is_refund || (type === EXCHANGE && is_confirm);
 
 /** The available buttons in their order: the next step comes last. */
 export function refundSteps(refund: OfficeRefund): RefundStep[] {
   const { status, type, is_send, is_confirm, order, detailExpress } = refund;
-  const tracking: RefundStep[] = status === ACCEPTED && detailExpress.length ? ['查看物流'] : [];
+  const tracking: RefundStep[] = status === APPROVED && detailExpress.length ? ['查看物流'] : [];
   if (isClosed(refund)) return tracking;
   if (status === PENDING) return ['拒绝', '同意'];
   if (type === REFUND_ONLY || is_confirm) return ['取消售后', ...tracking, '退款'];

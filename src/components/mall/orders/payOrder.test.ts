@@ -7,7 +7,7 @@ import { refusedTickets } from '@/core/idempotency';
 import { ask, ServerBusy, Refused } from '@/core/request';
 
 vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
-vi.mock('@/components/base/notedPayments', () => ({ leftBefore: {} }));
+vi.mock('@/components/base/notedPayments', () => ({ LEFT_BEFORE_PAYMENT: {} }));
 vi.mock('@/core/poll', () => ({ poll: (question: () => unknown) => question() }));
 vi.mock('@/core/dialogs', () => ({ showToast: vi.fn() }));
 vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));

@@ -1,6 +1,6 @@
 import { amountAsSent } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/pages/form';
-import type { RefundRecord } from '@/resources/mall/orders/refund';
+import { EXCHANGE, type RefundRecord } from '@/resources/mall/orders/refund';
 
 type Refund = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 'is_refund'> &
   Partial<
@@ -13,8 +13,7 @@ type Refund = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 
 /** The facts about a refund: what the buyer has asked for and why, and how the shop has decided. */
 export function refundFacts(data: Refund): FormEntry[] {
   const { type, refund_data, refund_price, is_refund, reality_refund_price, pic_list } = data;
-  // `type` 1: the goods are returned for a refund, 2: exchanged, 3: refunded without a return.
-  const isExchange = type === 2;
+  const isExchange = type === EXCHANGE;
   // `key` is the kind of answer, for `<form-answers>`: pictures ("img_upload") or by default a text.
   const facts: [label: string, value: unknown, key?: string][] = [
     ['售后类型', data.refund_type_text],

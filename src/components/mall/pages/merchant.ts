@@ -8,7 +8,7 @@ import { ask } from '@/core/request';
 import { openChat } from '@/links/jump';
 import { phone } from '@/phone';
 import { idFrom } from '@/resources/base/id';
-import { merchantDetail, type MerchantInFull } from '@/resources/mall/pages/merchant';
+import { merchantDetail, PHONE_CALL, WEB_CHAT, type MerchantInFull } from '@/resources/mall/pages/merchant';
 import { store } from '@/store';
 
 /** The page of a merchant's store. */
@@ -81,9 +81,6 @@ export function useMerchant(id: string, { closesOnRefusal = false } = {}) {
   );
   return merchant;
 }
-
-/** The `service_type` of a merchant: how users contact the customer service. */
-const [WEB_CHAT, PHONE_CALL] = [1, 2];
 
 /** The actions for a store, on all pages that show one. `of` answers the store as soon as it is loaded. */
 export function useMerchantActions(of: () => MerchantInFull | undefined) {

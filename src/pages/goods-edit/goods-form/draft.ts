@@ -113,8 +113,7 @@ export function useDraft(mch_id: number, id: number) {
           forgetUnanswered();
           throw new AlreadySubmitted();
         }
-      }
-      if (unanswered && !isSameForm(unanswered.form, form.value)) {
+      } else if (unanswered && !isSameForm(unanswered.form, form.value)) {
         // The input has changed since the unanswered attempt: load what the server has saved of that attempt.
         const reloaded = await load();
         if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');

@@ -33,8 +33,12 @@ export interface AgentSetting extends CashSetting {
   };
 }
 
-/** -1: has never applied, 0: pending, 1: accepted, 2: refused. */
-type AgentStatus = -1 | 0 | 1 | 2;
+/** The `status` of an agent or applicant. */
+export const NEVER_APPLIED = -1;
+export const APPLIED = 0;
+export const ACCEPTED = 1;
+export const REFUSED = 2;
+type AgentStatus = typeof NEVER_APPLIED | typeof APPLIED | typeof ACCEPTED | typeof REFUSED;
 
 /** A user in one of these roles, or an applicant; amounts are in yuan. */
 export interface Agent {

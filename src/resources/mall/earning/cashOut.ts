@@ -206,8 +206,12 @@ export const askForShopCash = mall<ShopCashForm, string>('mch.cash_submit', {
   worded: true,
 });
 
-/** 0: to be approved, 1: approved, but not paid yet, 2: paid, 3: refused. */
-export type CashStatus = 0 | 1 | 2 | 3;
+/** The `status` of a cash-out. */
+export const TO_REVIEW = 0;
+export const APPROVED = 1;
+export const PAID = 2;
+export const REFUSED = 3;
+export type CashStatus = typeof TO_REVIEW | typeof APPROVED | typeof PAID | typeof REFUSED;
 
 export interface CashRecord {
   id: number;

@@ -44,7 +44,7 @@ export interface GoodsAttr {
 }
 
 /** The name of the only option of goods without a choice; it isn't shown. */
-const ONLY_OPTION = '默认';
+export const ONLY_OPTION = '默认';
 
 /** The chosen options of a variant as a text, "燕麦色、中号"; empty if there was nothing to choose. */
 export const optionNames = ({ attr_list = [] }: { attr_list?: Pick<AttrOption, 'attr_name'>[] }) =>
@@ -67,8 +67,9 @@ export const optionsText = ({
 /** "ecard": codes, which aren't sent; "form-goods": services and places that are booked, some by the day. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 
-/** The mall's approval of a merchant's goods: 0 not requested, 1 pending, 2 approved, 3 refused. */
-export type Approval = 0 | 1 | 2 | 3;
+/** The mall's approval of a merchant's goods. */
+export const approvals = { notRequested: 0, pending: 1, approved: 2, refused: 3 } as const;
+export type Approval = (typeof approvals)[keyof typeof approvals];
 
 /**
  * Goods as the mall's lists contain them, with the fields that their sale adds (`SaleMarks`). If a field is missing,
@@ -255,6 +256,9 @@ type Limits = Pick<
   GoodsToPick,
   'buy_goods_auth' | 'is_finish_sell' | 'is_negotiable' | 'min_number' | 'unit' | 'limit_buy' | 'type'
 >;
+
+/** For `whyCannotBuy`: in a cart, the number of pieces may be below the goods' minimum. */
+export const FOR_CART = true;
 
 /**
  * The message if this user can't buy `num` pieces of a variant; undefined if they can. In a cart the quantity may be

@@ -9,6 +9,9 @@ type Switch = boolean | number | string;
 
 /** -1: rows, 0: a strip that scrolls sideways, 1: one large card per line, 2 and 3: columns. */
 export type ListStyle = -1 | 0 | 1 | 2 | 3;
+export const TWO_COLUMNS = 2;
+/** The `buyBtnStyle` of a filled button with round ends. */
+export const ROUND_BUTTON = 3;
 
 /** The look of goods in an operator's template. Missing fields follow the mall's settings and the app's design. */
 export interface GoodsLook {

@@ -180,8 +180,9 @@ export interface OrderInFull extends MallOrder {
 
 /** The `pay_type` of orders that are paid on delivery or at the store. */
 const ON_DELIVERY = 2;
-/** The `send_type` of orders that are picked up at a store. */
-const PICKUP = 1;
+/** The `send_type` of orders that are picked up at a store, or brought by a rider; 0 is a courier company. */
+export const PICKUP = 1;
+export const RIDER = 2;
 
 /** Whether an order is cancelled, or was closed for another reason, such as a missing payment. */
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;

@@ -6,10 +6,13 @@ import { moneyText } from '../../base/format';
 
 type Yuan = string;
 
-/** 1: return for a refund, 2: exchange, 3: refund without a return. */
-export type RefundType = 1 | 2 | 3;
-const EXCHANGE = 2;
-const REFUND_ONLY = 3;
+/** The `type` of an application. `RETURN`: the shop gets the goods back, and the buyer the money. */
+export const RETURN = 1;
+/** The shop gets the goods back, and the buyer another piece. */
+export const EXCHANGE = 2;
+/** The buyer gets money back, and keeps the goods or never got them. */
+export const REFUND_ONLY = 3;
+export type RefundType = typeof RETURN | typeof EXCHANGE | typeof REFUND_ONLY;
 
 export const refundTypes: Record<RefundType, string> = { 1: '退货退款', 2: '换货', 3: '仅退款' };
 /** The default reasons for a refund, and the default states of the goods; malls may have their own. */
@@ -19,10 +22,12 @@ export const goodsStates = ['未收到货', '已收到货'];
 /** The maximum number of pictures in an application. */
 export const REFUND_PICTURES = 3;
 
-/** Values of an application's `status`. All others mean that the buyer or the shop has ended it. */
-const PENDING = 1;
-const ACCEPTED = 2;
-const REFUSED = 3;
+/** The `status` of an application. */
+export const PENDING = 1;
+export const APPROVED = 2;
+export const REFUSED = 3;
+/** Withdrawn by the buyer, or closed after it was approved: then `merchant_remark` says why. */
+export const CLOSED = 4;
 
 /** A buyer's application for the refund or exchange of an order's line. */
 export interface RefundRecord {
@@ -87,7 +92,7 @@ export const lineOf = ({ detail, goods_info }: Pick<RefundRecord, 'detail' | 'go
 
 /** Whether the buyer has to send the goods back now. */
 export const mustSendBack = ({ status, is_send, type }: RefundRecord) =>
-  status === ACCEPTED && !is_send && type !== REFUND_ONLY;
+  status === APPROVED && !is_send && type !== REFUND_ONLY;
 
 /** Whether a text can be a waybill number. */
 export const isWaybill = (no: string) => /^[a-z\d-]{5,40}$/i.test(no);
@@ -106,8 +111,8 @@ export function refundTone({
   // A refunded application is done, whatever its `status`.
   if (is_refund || (type === EXCHANGE && is_confirm)) return 'done';
   if (status === REFUSED) return 'refused';
-  if (status !== PENDING && status !== ACCEPTED) return 'ended';
-  const isParcelOnItsWay = status === ACCEPTED && is_send && !is_confirm && type !== REFUND_ONLY;
+  if (status !== PENDING && status !== APPROVED) return 'ended';
+  const isParcelOnItsWay = status === APPROVED && is_send && !is_confirm && type !== REFUND_ONLY;
   return isParcelOnItsWay ? 'moving' : 'waiting';
 }
 

@@ -26,6 +26,10 @@ export interface MerchantRecord {
   distance?: string;
 }
 
+/** The `service_type` of a merchant: how customers contact them. */
+export const WEB_CHAT = 1;
+export const PHONE_CALL = 2;
+
 /** How customers contact a merchant. */
 export interface MerchantSetting {
   /** 0: not at all, 1: by a chat on the web, 2: by phone. */

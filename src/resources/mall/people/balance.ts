@@ -36,6 +36,9 @@ export interface Balance {
   recharge_page_custom: RechargeLottery;
 }
 
+/** The `type` of a change by which the user has received money. */
+export const RECEIVED = 1;
+
 /** A change of the balance. */
 export interface BalanceChange {
   id: number;

@@ -97,7 +97,7 @@ const kinds: [RewardName, string, DescribeReward][] = [
     '优惠券奖励',
     ({ coupons }) =>
       nameOrCount(coupons, '优惠券', (coupon) =>
-        // Some coupons take a percentage off the price (`isDiscount`), the others an amount.
+        // Some coupons take a percentage off the price (`isPercentage`), the others an amount.
         isPercentage(coupon) ? `${Number(coupon.discount)}折` : `${Number(coupon.sub_price)}元`,
       ),
   ],

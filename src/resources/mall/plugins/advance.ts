@@ -92,6 +92,20 @@ export function paymentsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: Advance
   };
 }
 
+// The `status` of a pre-order, which the app gets as `status_num`.
+
+/** The deposit isn't paid yet. */
+export const DEPOSIT_DUE = 1;
+/** The deposit is paid, and its round still runs: the rest can't be paid yet. */
+export const DEPOSIT_PAID = 2;
+/** The rest can be paid. */
+export const REST_DUE = 3;
+export const REST_PAID = 4;
+/** The deposit wasn't paid in time, or all was paid back. */
+export const CLOSED = 5;
+/** The rest wasn't paid in time: the buyer has lost the deposit. */
+export const FORFEITED = 9;
+
 /** The states of a pre-sale order, by their codes. */
 export const advanceStates = {
   1: '待付定金',
@@ -140,8 +154,8 @@ export interface AdvanceOrder {
 export function timeToPay({ rest_time, status_num, end_prepayment_at, pay_limit }: AdvanceOrder) {
   if (rest_time !== undefined) return rest_time * 1000;
   // The codes are those of `advanceStates`.
-  const isDepositDue = status_num === 1;
-  const isRestDue = status_num === 3;
+  const isDepositDue = status_num === DEPOSIT_DUE;
+  const isRestDue = status_num === REST_DUE;
   if (!isRestDue && !isDepositDue) return 0;
   if (isRestDue && pay_limit < 0) return 0;
   return Math.max(0, timeOf(end_prepayment_at) + (isRestDue ? pay_limit * DAY : 0) - Date.now());

@@ -58,9 +58,9 @@ export interface OrderedBundle extends Pick<Composition, 'type'> {
   goods_list: OrderedGoods[];
 }
 
-/** The values of a bundle's `type`: the buyer gets all of its goods, or chooses some. */
-const FIXED = 1;
-const FREE = 2;
+/** The values of a bundle's `type`: the buyer gets all of its goods, or the first and at least one of the others. */
+export const FIXED = 1;
+export const FREE = 2;
 
 /** A bundle ("composition"): goods that are cheaper together. */
 export interface Composition {

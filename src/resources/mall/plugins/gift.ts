@@ -333,6 +333,9 @@ export function receivedTexts(shared: SharedGift, pageStatus: string): ReceivedT
     : { big: '很遗憾，你未中奖', small: '', status: '未中奖' };
 }
 
+/** The state of a gift whose draw is still to come. */
+export const TO_BE_DRAWN = 6;
+
 /**
  * The state of a gift. 1: to be accepted or claimed, 2: sent, 3: to be sent or picked up, 4: not won, 5: returned or
  * passed on, 6: waiting for the draw, 7: done.

@@ -1,6 +1,6 @@
 import { dateText } from '../../base/format';
 import { addDays } from '../goods/bookedDays';
-import type { WeeklyBuyDay } from './weeklyBuyGoods';
+import { MAX_NAMED_DAYS, SEVERAL_PER_MONTH, type WeeklyBuyDay } from './weeklyBuyGoods';
 
 // The delivery days of goods that are delivered several times.
 
@@ -11,7 +11,6 @@ export interface Rhythm {
   month: number[];
 }
 const MONTHLY = 3;
-const SEVERAL_PER_MONTH = 6;
 
 // The buyer chooses the day of the first delivery, which is `chosenDay` below: for deliveries every week or two a
 // weekday (1 is Monday), for all others a day of the month.
@@ -80,5 +79,5 @@ export function daysToChoose(rhythm: Rhythm) {
 /** The rhythm in words: "每周一次", "每月5、20日" */
 export function rhythmText({ week_type, month }: Rhythm) {
   if (week_type !== SEVERAL_PER_MONTH) return { 1: '每周一次', 2: '每两周一次', 3: '每月一次' }[week_type];
-  return month.length > 5 ? `每月${month.length}次` : `每月${month.join('、')}日`;
+  return month.length > MAX_NAMED_DAYS ? `每月${month.length}次` : `每月${month.join('、')}日`;
 }

@@ -104,9 +104,9 @@ export const subtotal = (
 ) => moneyText(kind ? (centsOf(priceOf(goods, kind)) * number * num) / 100 : 0);
 
 /** The `week_type` of goods that come on several days of each month. */
-const SEVERAL_PER_MONTH = 6;
+export const SEVERAL_PER_MONTH = 6;
 /** Up to this number, the rhythm's name lists the days of the month: "每月5、20日". For more it is like "每月8次". */
-const MAX_NAMED_DAYS = 5;
+export const MAX_NAMED_DAYS = 5;
 
 /**
  * Whether the rhythm's name (`type`) tells enough about the delivery days. It doesn't if there are too many days to
