@@ -20,6 +20,7 @@ const FORM = 'pages/shop/receiving-address/receiving-address';
  */
 export function useAddressChoice(lastUsedId?: number) {
   const page = usePage();
+  // `Object`: the page may have no record.
   const id = ref<number | undefined>(Object(page.record).addressId ?? lastUsedId);
   watch(id, (addressId) => addressId && keepRecord(page, { addressId }), { immediate: true });
   const book = useData(async () => (store.user.isVisitor ? [] : ask(addresses)));

@@ -40,8 +40,8 @@ export const buyerAndGoods = (
 
 /**
  * The page with the addresses to which buyers send goods back. It is the page of a user's own address book; its
- * parameters make it show return addresses, none of which can be the default. `manual_btn_bg` has no effect in this
- * app.
+ * parameters make it show return addresses, none of which can be the default. `manual_btn_bg` belongs to the page's
+ * address, but this app doesn't read it.
  */
 export const returnAddressPage = (mch_id: number): PageLink => [
   'pages/address/address',
