@@ -19,23 +19,24 @@ async function onTab() {
 
 /**
  * Mounts a tab's page in the background, so that it opens at once. If its code can't be loaded now, the tap loads it.
- * `full`: also loads the page's data.
+ * `loadsData`: also loads the page's data, as pulling the page down does.
  */
-async function mountAhead(route: string, full = false) {
+async function mountAhead(route: string, loadsData = false) {
   const screen = await fetchScreen(route).catch(() => undefined);
   if (!screen) return;
   await whenIdle();
   await queueMove(async () => {
     if (stack.pages.some(({ key }) => key === route)) return;
+    // `depth` Infinity: the page is hidden.
     const page = addPage({ key: route, depth: Infinity, route, query: {}, record: undefined, screen });
     await nextTick();
-    if (full) void whenIdle().then(() => refreshPage(page));
+    if (loadsData) void whenIdle().then(() => refreshPage(page));
   });
 }
 
 /**
- * Waits until the user is on a tab, from which the other tabs are opened. On another page, the phone is needed for that
- * page.
+ * Mounts another tab's page, with its data, once the user is on a tab: the other tabs are opened from there. On any
+ * other page, the phone is needed for that page.
  */
 async function mountFromTab(tab: string) {
   do {
@@ -45,7 +46,10 @@ async function mountFromTab(tab: string) {
   await mountAhead(tab, true);
 }
 
-/** Loads the overlays of pages. Fails without a message: the user hasn't asked for them. */
+/**
+ * Loads the overlays of pages, and then lets pages mount them (`overlaysAllowed`). Fails without a message: the user
+ * hasn't asked for them.
+ */
 const fetchLayers = () =>
   Promise.all([
     import('@/components/frame/appLayout/Layers.vue'),
@@ -68,6 +72,7 @@ const fetchOpened = () =>
  */
 export async function fetchLikely() {
   if (savesData()) return fetchLayers();
+  // Pictures of the tab "我的".
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
     if (picture) new Image().src = picture;
   const blocks = import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) =>
@@ -85,8 +90,8 @@ export async function fetchLikely() {
   await waitUntilLoaded();
   await fetchOpened();
   void mountFromTab('pages/cart/cart');
-  // Loads the screens one by one, so that a tap meanwhile needn't wait for all of them. If the user has left the tabs,
-  // waits up to 15 seconds: their page needs the network.
+  // Loads the screens one by one, so that a tap meanwhile needn't wait for all of them. While the user isn't on a tab,
+  // their page needs the network: then this waits, but for all screens together at most 15 seconds.
   const later = new Promise((resolve) => setTimeout(resolve, 15_000));
   for (const screen of likely) {
     await Promise.race([onTab(), later]);
@@ -96,5 +101,6 @@ export async function fetchLikely() {
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
   // Descriptions of goods, news and rules need this.
   await fetchCleaner().catch(() => {});
+  // From now on, pictures also load before they scroll into view.
   picturesAllowed.value = true;
 }

@@ -8,9 +8,13 @@ import { store } from '@/store';
 const POSITION_TTL = 10 * MINUTE;
 
 let locatedAt = 0;
+// `getLocation`: the phone has been located.
 listen('getLocation', () => (locatedAt = Date.now()));
 
-/** Locates the phone if its position is old. A failure isn't stored as a refusal: the next time may succeed. */
+/**
+ * Locates the phone if its position is old, and the user has allowed that before (`mayLocate`). So a failure is no
+ * refusal, and isn't stored as one.
+ */
 async function locateAgain() {
   if (document.hidden || Date.now() - locatedAt < POSITION_TTL) return;
   if (await phone.mayLocate()) await store.userLocal.setUserLocal();
@@ -21,5 +25,7 @@ export async function keepLocated() {
   document.addEventListener('visibilitychange', locateAgain);
   if (hasRefused()) return;
   const found = await store.userLocal.setUserLocal();
+  // Any failure counts as a refusal here: the phone may have asked for the permission, and a user who leaves that
+  // question unanswered can't be told from a phone that finds no position. `isOld`: only the last known position.
   if (!found || found.isOld) noteRefusal();
 }

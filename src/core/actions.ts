@@ -45,8 +45,8 @@ export function reportActionError(error: unknown) {
   // expired.
   if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
-  // A request has failed, or a piece of the app's code couldn't be loaded. The dialog about the network then also says
-  // whether the action may have succeeded.
+  // A request has failed (`Unreachable`), or a piece of the app's code couldn't be loaded (`isNetworkError`). Then the
+  // dialog about the network also says whether the action may have succeeded.
   if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeProcessed(error));
 }
 

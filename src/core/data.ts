@@ -96,7 +96,8 @@ export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: stri
  * - `renew`: when the user comes back to the page, the old data show at once, and are reloaded in the background. With
  *   `renew: false` the data are loaded when the page opens, and by themselves again only after a logout.
  * - `stored`: a key under which the data are stored, to show at once at the app's next start, too.
- * - `age`: for this time in milliseconds stored data aren't reloaded, unless another user has logged in.
+ * - `age`: for this time in milliseconds stored data aren't reloaded, unless another user has logged in. With 0 they
+ *   always are.
  */
 export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', age = 0 } = {}) {
   /** The number of the latest request: answers to earlier ones are ignored. */
@@ -142,9 +143,9 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     latestRequest++;
     Object.assign(source, { state: 'loading', data: undefined });
   }
-  const isOutdated = () => source.data === undefined || !isFresh(stored, age);
+  const needsReload = () => source.data === undefined || !isFresh(stored, age);
   // With `renew`, this also loads the data when the page opens. Without `renew`, they are only reloaded after a logout.
-  onEachShow(forget, (isForgotten) => (renew ? isOutdated() : isForgotten) && source.reload());
+  onEachShow(forget, (isForgotten) => (renew ? needsReload() : isForgotten) && source.reload());
   if (!renew) void source.reload();
   return source;
 }

@@ -137,6 +137,7 @@ export async function pushEntry(state: Entry, address?: string) {
   const isTapTooOld = globalThis.navigator?.userActivation?.isActive === false;
   // Go forward to the entry of the closed page, to overwrite that one.
   if (hasReusableEntry && !before.over && isTapTooOld) await moveByEntries(1);
+  // Another entry than before: the move forward has succeeded.
   const isOnReusableEntry = currentEntry() !== before;
   putEntry(before.over || isOnReusableEntry ? 'replace' : 'push', state, address);
 }

@@ -115,7 +115,7 @@ async function openAsOnlyPage(address: string) {
 /** Loads a page's screen, then closes all pages and opens this one. */
 export function relaunch(route: string, values?: Values) {
   const address = toAddress(route, values);
-  // Not the other way round: if loading fails, the user stays where they are.
+  // The pages close only once the screen is loaded: if that fails, the user stays where they are.
   return navigateIfWanted(address, () => openAsOnlyPage(address));
 }
 
@@ -138,11 +138,8 @@ export async function replacePage(
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  /**
-   * The number of actions that are running on the page. If there is one, such as "submit", that action calls
-   * `replacePage`; otherwise the page does so by itself.
-   */
-  const isFromAction = page.actions;
+  /** If an action is running on the page, such as "submit", that action has called `replacePage`. */
+  const isFromAction = Boolean(page.actions);
 
   async function replace() {
     const isFront = page === stack.top;
@@ -181,9 +178,9 @@ export async function replacePage(
 }
 
 /**
- * Goes back by `count` pages from the one in front; a double tap counts once. `value` is the result for the page that
- * has opened the lowest of the closing pages. The pages close even if a sheet is open, or a form has unsaved input;
- * for a back button, see `goBack`.
+ * Goes back by `count` pages from the one in front. A double tap counts once, as both taps close the same page. `value`
+ * is the result for the page that has opened the lowest of the closing pages. The pages close even if a sheet is open,
+ * or a form has unsaved input; for a back button, see `goBack`.
  */
 export function back(count = 1, value?: unknown) {
   cancelNavigation();

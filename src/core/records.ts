@@ -51,7 +51,7 @@ export function keepRecord(page: Page, more: object, sent = false) {
  */
 export function writeRecord(page: Page) {
   const entry = currentEntry();
-  // Not by the key: that of a tab is its route, and a kept page gets a new entry with each visit.
+  // Their keys may differ: a tab's key is its route, and a kept page gets a new entry, with a new key, at each visit.
   const isOfPage = entry?.depth === page.depth && addressNow().route === page.route;
   if (!page.unwrittenRecord || !isOfPage) return;
   addToRecord(page.unwrittenRecord);

@@ -51,7 +51,7 @@ export class AlreadySubmitted extends Refused {
 
 /**
  * A network failure: no answer came, or one that our servers didn't write, such as a gateway's error page. A dialog has
- * told the user.
+ * told the user, unless the request was `quiet`.
  */
 export class Unreachable extends Error {
   /** Always 400: part of the error details that users can copy from the dialog. */
@@ -172,7 +172,7 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
     ...headers,
     ...(token && { 'X-Access-Token': token }),
     ...(referrer && { 'X-User-Id': String(referrer) }),
-    // Fixed, too.
+    // Always the same, like most headers above.
     type: '1',
     // The merchant's token for calls of an office, otherwise that of the user.
     'Mch-Access-Token': forMerchants && merchant ? merchant.token : token,

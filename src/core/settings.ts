@@ -13,7 +13,7 @@ const mallRoot = root(env.VITE_MALL_URL, origin);
 export const baseUrl = root(env.VITE_BASE_URL, origin);
 
 /**
- * The address of all calls of the mall, to which a call's route is added: "&r=api/goods/detail". `_mall_id` is
+ * The one address of all calls of the mall, to which a call's route is added: "&r=api/goods/detail". `_mall_id` is
  * always 1.
  */
 export const oneUrl = `${mallRoot}/web/index.php?_mall_id=1`;
@@ -40,8 +40,8 @@ export const appUrl = root(env.VITE_APP_URL, baseUrl);
 const inApp = /^\/(static|pages)\//;
 
 /**
- * The address from which a page loads a picture; empty if there is no picture. If `path` is a whole address already, it
- * stays as it is.
+ * The address from which a page loads a picture; empty if there is no picture. A `path` with "http" in it is a whole
+ * address already, and stays as it is.
  */
 export function pictureUrl(path?: string | null) {
   if (!path) return '';

@@ -6,6 +6,7 @@
 function restoreOnAccess(text: Text, font: Element) {
   const node = text as { nodeValue?: string | null; parentNode?: ParentNode | null };
   function restore() {
+    // Removes the properties that are defined below: the browser's own ones work again.
     delete node.nodeValue;
     delete node.parentNode;
     font.replaceWith(text);

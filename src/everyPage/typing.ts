@@ -35,19 +35,20 @@ function cleanInput(event: Event) {
     return;
   }
   const isDone = event.type === 'change';
-  let { value, selectionStart: at } = field;
-  if (at && isMobile(field) && (event as InputEvent).inputType === 'insertText') {
-    const before = value.slice(0, at - 1) + value.slice(at);
+  let { value, selectionStart: cursor } = field;
+  if (cursor && isMobile(field) && (event as InputEvent).inputType === 'insertText') {
+    const before = value.slice(0, cursor - 1) + value.slice(cursor);
     // Ignores one digit too many: typed in the middle, it would push out the last digit.
-    if (cleanMobile(before).length === MOBILE_DIGITS) [value, at] = [before, at - 1];
+    if (cleanMobile(before).length === MOBILE_DIGITS) [value, cursor] = [before, cursor - 1];
   }
   const text = cleanValue(field, value, isDone);
   if (text === field.value) return;
   field.value = text;
+  // Pages read a field at its `input` events: tells them the cleaned value.
   if (isDone) return field.dispatchEvent(new Event('input', { bubbles: true }));
-  if (at === null || field !== document.activeElement) return;
+  if (cursor === null || field !== document.activeElement) return;
   // Keeps the cursor where the user is typing.
-  const { length } = cleanValue(field, value.slice(0, at), false);
+  const { length } = cleanValue(field, value.slice(0, cursor), false);
   field.setSelectionRange(length, length);
 }
 
@@ -77,11 +78,11 @@ function moveOnEnter(event: KeyboardEvent) {
   // The field may have handled the key itself.
   if (event.key !== 'Enter' || event.defaultPrevented || field !== document.activeElement) return;
   if (!(field instanceof HTMLInputElement)) return;
-  const key = field.getAttribute(ENTER_KEY_HINT) ?? '';
-  if (['search', 'send', 'go'].includes(key)) return;
+  const keyLabel = field.getAttribute(ENTER_KEY_HINT) ?? '';
+  if (['search', 'send', 'go'].includes(keyLabel)) return;
   event.preventDefault();
   if (!field.matches(fields)) return;
-  const next = key === 'next' && nextField(field);
+  const next = keyLabel === 'next' && nextField(field);
   if (next) next.focus();
   else field.blur();
 }

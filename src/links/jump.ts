@@ -33,7 +33,7 @@ export interface Link {
   longitude?: string | number;
   address?: string;
   id?: string | number;
-  /** The next request sends the form id of the tap `e`. */
+  /** The next request sends the form id of the tap `e` (`collectFormId`). */
   form?: boolean;
   e?: { detail?: unknown };
 }
@@ -41,6 +41,7 @@ export interface Link {
 /** Provided by a part of a page that opens links by its own rules. */
 export const followKey: InjectionKey<(link: Link) => unknown> = Symbol('follow');
 
+/** If the tap has submitted a form with an id, the next request sends that id to the mall. */
 export function collectFormId(tap?: Link['e']) {
   const { formId } = Object(tap?.detail) as { formId?: string };
   if (formId) pushFormId(formId);
@@ -95,6 +96,7 @@ async function follow(page: Page, link: Link) {
       return openAddress(url);
     case 'redirect':
       return openAddress(url, (...place) => replacePage(page, ...place));
+    // The mall's own office, only for its administrators.
     case 'app_admin':
       if (store.user.hasLogin && Number((await getInfo()).identity?.is_admin) === 1 && page === stack.top)
         await openAddress(url);
@@ -103,6 +105,7 @@ async function follow(page: Page, link: Link) {
       return phone.call(pairsOf(link)[0]?.value ?? link.number);
     case 'app':
       return openMiniProgram(link);
+    // Deletes everything that is stored, also the login. For buttons, `cleanCache` asks first, and keeps the login.
     case 'clear_cache':
       return clearStorage();
     case 'map':
@@ -123,6 +126,7 @@ export async function jump(link: Link) {
 
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
+  // "lastPerson" is the id of the user who is logged in.
   const login = [...LOGIN_KEYS, 'lastPerson'].map((key) => [key, getStorageSync(key)] as const);
   clearStorage();
   if (store.user.hasLogin) login.forEach(([key, value]) => setStorageSync(key, value));
@@ -147,10 +151,12 @@ export async function followButton(link: Link) {
       return openNext(route, Object.fromEntries(pairs.map(({ key, value }) => [key, value])));
     case 'web':
       if (!pairs.length) return openAddress(url);
+      // The first pair has the web address; `url` may name the page that shows it.
       if (isWebAddress(String(pairs[0]!.value)))
         openNext(isRoute(url) ? url : 'pages/web/web', { url: pairs[0]!.value });
       return;
     case 'tel':
+      // `query`: the address may have the number, as in "tel?tel=110".
       return phone.call((pairs.length === 1 && pairs[0]!.value) || link.number || Object.values(query)[0]);
     case 'clear_cache':
       return cleanCache();
@@ -178,6 +184,7 @@ export async function openLink({ open_type = '', params = [], page_url = '' }: P
   const pairs = pairsOf({ params });
   const [first] = pairs;
   const value = String(first?.value ?? '');
+  // "web": the address in the first pair replaces the query of `page_url`.
   const links: Record<string, Link | undefined> = {
     reLaunch: { url: value },
     redirect: { url: value },

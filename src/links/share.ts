@@ -37,13 +37,15 @@ export async function shareAppMessage(
 ): Promise<LinkToShare> {
   const { path = MALL_HOME, params = {}, sharerAs = 'user_id' } = payload;
   const user_id = await sharerId();
-  if (path !== MALL_HOME || params.page_id)
-    return { ...payload, path, params: { ...params, [sharerAs]: user_id, path, user_id } };
+  const isOnlyHome = path === MALL_HOME && !params.page_id;
+  // The mall's home reads `path` and `user_id`. The page at `path` may need the user's id, too, under another name.
+  if (!isOnlyHome) return { ...payload, path, params: { ...params, [sharerAs]: user_id, path, user_id } };
   return { ...payload, path: `${MALL_HOME}?${objectToUrlParams({ ...params, user_id })}`, params };
 }
 
 /** The web address of what `shareAppMessage` has completed. */
 export function shareLink({ path = MALL_HOME, params = {} }: LinkToShare) {
+  // With `params.path`, the link leads through the mall's home to another page.
   const address = params.path
     ? toAddress(MALL_HOME, { scene: 'share', params: JSON.stringify(params) })
     : toAddress(path);

@@ -33,7 +33,7 @@ export const readParams = (params: string) =>
 
 const isPlain = (value: unknown) => ['string', 'number'].includes(typeof value);
 
-/** The page that an untrusted link or code opens; undefined if that is the mall's home itself. */
+/** The page that an untrusted link or code opens; undefined if it names no valid page, or just the mall's home. */
 export function targetOf({
   path,
   user_id,
@@ -63,8 +63,8 @@ const isForStaff = (address: string) =>
   /\/(clerk|app_admin|mch\/mch|community\/order|recycler-about)\//.test(parseRoute(address).route);
 
 /**
- * The parameters of a shared link, or of a poster's code. A code only has a `scene`, which the server resolves by
- * `call`.
+ * The parameters of a shared link, or of a poster's code. A code only has a `scene`, which the mall resolves by `call`:
+ * codes that a clerk scans by `clerkCode`, all others by `codeMeaning`.
  */
 export async function meaningOf(
   scene: string,
@@ -81,6 +81,7 @@ export async function meaningOf(
 
 /** The page that a scanned code opens; undefined for codes that aren't ours. */
 export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {
+  // In the app's links, the page follows after the "#".
   const { route, query } = parseRoute(text.split('#')[1] ?? '');
   const hasScene = route === MALL_HOME && query.scene;
   const meaning = hasScene ? await meaningOf(query.scene!, query.params, call) : { ...query, path: route };
@@ -92,7 +93,8 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
     storeSharer(sharer);
     return target;
   }
-  // Some codes invite to the mall itself, and say who has invited. A link to the app's own home isn't such a code.
+  // Some codes invite to the mall itself, and say who has invited. Old ones with a `scene` name the app's home instead
+  // (see `targetOf`). Without a `scene`, the app's home is meant, and that is no invitation.
   const homes = hasScene ? [MALL_HOME, HOME] : [MALL_HOME];
   const isHome = homes.includes(parseRoute(String(meaning.path)).route);
   return isHome ? [MALL_HOME, { user_id: sharer || undefined }] : undefined;
@@ -103,6 +105,7 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
  * the token: "pages/index/index?scene=TOKEN".
  */
 export function tokenIn(text: string) {
+  // A second "?" begins parameters that a chat has appended. Some codes have "scene=" twice.
   const [, query] = /^\/?\w+(?:\/[\w-]+)+\?([^?]+)/.exec(text.trim()) ?? [];
   const link = parseRoute(text.split('#')[1] ?? '');
   const token = query?.replaceAll('scene=', '') ?? (link.route === MALL_HOME ? link.query.scene : undefined);

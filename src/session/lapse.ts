@@ -26,7 +26,10 @@ export interface LapsedData {
   stored: ReturnType<typeof clearUserData>;
 }
 
-/** Ends an expired login. The user's pages and data are kept until somebody logs in: the same user gets them back. */
+/**
+ * Ends a login that has expired. The user's pages and data are kept until the next login: the same user gets them back.
+ * `userLogout` calls this as well, and then deletes the data.
+ */
 export function endLogin() {
   const { hasLogin, userInfo } = store.user;
   const stored = clearUserData().filter(([key]) => !LOGIN_KEYS.includes(key));
@@ -36,5 +39,6 @@ export function endLogin() {
   }
   store.user.$reset();
   store.user.hasLapsed = Boolean(sessionState.lastUser?.hasLapsed);
+  // The mall's record of the user.
   discardInfo();
 }

@@ -13,6 +13,7 @@ export function deleteUserState() {
 
 /** Ends the login on all servers, without waiting for their answers. */
 function endServerLogins() {
+  // "MCH2019" is the storage key of the separate login to a merchant's shop.
   const calls = [logout, mallLogout, ...(getStorageSync('MCH2019') ? [shopLogout] : [])];
   for (const call of calls) ask(call, undefined, { quiet: true }).catch(() => {});
 }
@@ -21,6 +22,8 @@ function endServerLogins() {
 export function userLogout() {
   endServerLogins();
   endLogin();
+  // `endLogin` has kept the user's data for their return, as after an expired login: deletes these data. `lastUser`
+  // stays: if another user logs in, the pages that are still open start anew.
   if (sessionState.lastUser) sessionState.lastUser.hasLapsed = false;
   removeStorageSync(LAPSED);
   removeStorageSync('lastPerson');

@@ -36,12 +36,17 @@ export async function enterOffice(page: Page, login: ShopLogin) {
 }
 
 let leaving = false;
-/** Replaces the office's pages by its login after the server has ended it: once, even if several requests failed. */
+/**
+ * Replaces the office's pages by its login page after the merchant's login has ended: once, even if several requests
+ * were refused. `token` is the login that they had sent, `words` the message for the merchant.
+ */
 export async function leaveOffice({ token, words }: AppEvents['officeClosed']) {
   const currentToken = currentShopLogin()?.token;
+  /** The merchant has logged in again since that request. */
+  const hasNewLogin = currentToken && currentToken !== token;
   const page = stack.top!;
   // An office page below another page sends its request again when it comes to the front.
-  if (leaving || !isOfShop(page) || page.route === LOGIN || (currentToken && currentToken !== token)) return;
+  if (leaving || !isOfShop(page) || page.route === LOGIN || hasNewLogin) return;
   leaving = true;
   try {
     await replaceOffice(page, LOGIN);

@@ -9,13 +9,23 @@ import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account/account';
 import { store } from '@/store';
 
+/**
+ * The ways to log in by one tap, with WeChat and with Alipay. `login.ts` has the login by password, and the steps that
+ * all logins have in common.
+ */
+
 /** The prompt for the one-tap login is open, or the login page is opening: a further tap on "log in" is ignored. */
 let isAsking = false;
 const endAsking = () => void (isAsking = false);
 
-/** Returns how the user wants to log in; undefined if they chose the login page, or nothing. */
+/**
+ * Returns how the user wants to log in; undefined if they chose the login page, or nothing. `secret` is the app's key
+ * for the mobile operators' one-tap service.
+ */
 async function chooseMethod(secret: string, page: Page | null) {
   isAsking = true;
+  // Once another page is open, such as the login page, "log in" reacts again. `finally` only runs after the login page
+  // has closed.
   onceCovered(endAsking);
   try {
     const choice = await phone.oneTap(secret, page);
@@ -45,6 +55,7 @@ export async function userPhoneLogin(secret: string, page: Page | null) {
     if (error === ABANDONED && page === stack.top) return;
     reportActionError(error);
   }
+  // A successful login has already resumed the actions. If some still wait, the user has given up: these end (`false`).
   resumeAfterLogin(false, page);
 }
 
@@ -60,7 +71,7 @@ const noProfile = (failure: string) => (why: unknown) =>
 /** An unfinished login with an account at WeChat or Alipay. The user isn't logged in yet. */
 interface PendingLogin<Profile> {
   token: string;
-  /** The account's id at WeChat or Alipay. */
+  /** The id by which the own server knows the WeChat or Alipay account. */
   openID: string;
   profile: Profile;
   /** The phone number; undefined until the user has bound one. */
@@ -83,7 +94,7 @@ export async function userWXLogin() {
   const request = phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
   const { code, profile } = await waitInLogin(request);
   const { openId, unionId } = profile;
-  // Servers read the second id under either name.
+  // `openId` is the account's id for this app alone. Some servers read it as `xcxOpenid`, others as `xcxOpenId`.
   const ids = { openid: unionId, xcxOpenid: openId, xcxOpenId: openId };
   const answer = await wait(askForLogin(account.wxLogin, { ...ids, code }));
   // The server may have another id for the account than the phone.
@@ -114,6 +125,7 @@ async function bindPhone(login: OutsideLogin, page: Page | null) {
 /** Completes a WeChat login: sends the profile to the own server, which answers with the user's record. */
 export async function wxLoginUpdate({ token, openID: firstloginacc, profile }: WeixinLogin) {
   const { nickName: name = '', gender: sex = '', avatarUrl: headerimg = '' } = profile;
+  // Another id than that of the `WeixinLogin`: the account's id for this app alone.
   const { country = '', city = '', province = '', openId: openID } = profile;
   const user = { name, sex, headerimg, country, city, province, firstloginacc };
   const record = await wait(askForLogin(account.wxUserInsert, user, token));
@@ -135,6 +147,10 @@ async function wait<T>(request: Promise<T>) {
   return request.finally(uncover);
 }
 
+/**
+ * Completes a login, and tells the user. The last argument of `completeLogin` is the phone number or the WeChat id by
+ * which the user has logged in.
+ */
 async function complete(...login: Parameters<typeof completeLogin>) {
   await completeLogin(...login);
   showToast({ title: '登录成功' });

@@ -12,7 +12,9 @@ export const useGConfig = defineStore('gConfig', {
     systemInfo: {} as Partial<SystemInfo>,
     /** Height of a top bar under the status bar, in px. */
     mBarHeight: 0,
+    /** An error that the user can't fix, in a dialog that shows while `boolean` is true. */
     reportAndError: { boolean: false, content: '' },
+    /** A short message over the page. */
     promptBox: { show: false, text: '' },
   }),
   actions: {
