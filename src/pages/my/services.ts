@@ -13,9 +13,9 @@ import { roles, type Role } from '@/resources/account/account';
 // The entries under "我的功能" on the user's own page.
 
 /**
- * The action of an entry; without one, a tap opens its page. "call" calls the operator, and "code" shows the user's
- * temporary code. "recycler" and "stations" open the page only for recyclers and for users with a station: all others
- * get the application form.
+ * The action of an entry; without one, a tap opens its page. "call" calls the operator, and "code" shows a
+ * temporary code (临时码) that identifies the resident. "recycler" and "stations" open the page only for recyclers and
+ * for users with a station: all others get the application form.
  */
 type ServiceAction = 'call' | 'code' | 'recycler' | 'stations';
 

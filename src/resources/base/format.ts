@@ -6,8 +6,8 @@ import { CLOCK_TOLERANCE, HOUR, MINUTE } from './time';
  */
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
-/** The difference between China's time and UTC. */
-const HOURS_8 = 8 * HOUR;
+/** How far China's time is ahead of UTC. */
+const CHINA_OFFSET = 8 * HOUR;
 
 /**
  * Reads times that don't depend on a time zone: timestamps in seconds or milliseconds, and texts that name their zone.
@@ -23,20 +23,20 @@ function momentOf(serverTime: string | number) {
 }
 
 /**
- * Reads a server's time as a timestamp. `behindChina` is the difference between the clock of a text without a time zone
- * and China's: 8 hours for the own server, which writes UTC, and 0 for all others.
+ * Reads a server's time as a timestamp. `utcOffset` says how far a text without a time zone is ahead of UTC: 0 for the
+ * own server, which writes UTC, and `CHINA_OFFSET` for all others.
  */
-function parseTime(serverTime: string | number, behindChina = HOURS_8) {
+function parseTime(serverTime: string | number, utcOffset = 0) {
   const moment = momentOf(serverTime);
   if (moment !== undefined) return moment;
   const text = normalizeTime(serverTime);
   const [year, month, day] = text.slice(0, 10).split('-').map(Number);
   const [hours, minutes, seconds] = [text.slice(11, 13), text.slice(14, 16), text.slice(17, 19)].map(Number);
-  return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - HOURS_8 + behindChina;
+  return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - utcOffset;
 }
 
 /** The timestamp of a time in China: "2026-12-24 08:05:00" */
-export const timeOf = (text: string | number) => parseTime(text, 0);
+export const timeOf = (text: string | number) => parseTime(text, CHINA_OFFSET);
 
 /** "2026-12-24" */
 export const dateText = (time: Date) =>
@@ -69,7 +69,7 @@ export const minuteText = (text: string) => normalizeTime(text).slice(0, 16);
 
 /** A moment as a time in China: "2026-12-24 08:05:00" */
 export function timeChange(value: Date | string | number) {
-  const time = new Date(new Date(value).getTime() + HOURS_8);
+  const time = new Date(new Date(value).getTime() + CHINA_OFFSET);
   const day = [time.getUTCFullYear(), twoDigits(time.getUTCMonth() + 1), twoDigits(time.getUTCDate())].join(
     '-',
   );
@@ -100,19 +100,19 @@ export function renderTime(text?: string | number | null) {
 }
 
 /**
- * The time since `text`: "刚刚", or with a space in front " 5分钟前" and " 2天前", then the date. `text` is a time of the
- * own server in UTC, or with `exact` 1 a time in China.
+ * The time since `text`: "刚刚", or with a space in front " 5分钟前" and " 2天前"; after six days date and time,
+ * "2026.12.17 12:00:00". `text` is a time of the own server in UTC, or with `exact` 1 a time in China.
  */
 export function timeAgo(text?: string | number | null, exact?: string | number) {
   if (!text || !normalizeTime(text)) return;
-  const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
+  const time = parseTime(text, String(exact) === '1' ? CHINA_OFFSET : 0);
   const passed = Date.now() - time;
   // A time in the future is an error, unless the clocks just differ a little.
   if (passed < -CLOCK_TOLERANCE) return;
   const minutes = passed / MINUTE;
   const hours = minutes / 60;
   const days = hours / 24;
-  // Between these ranges, such as after 59.5 minutes, the date is shown, as after six days.
+  // The ranges have gaps, such as after 59.5 minutes: then date and time are shown, too.
   if (days >= 1 && days <= 6) return ` ${Math.floor(days)}天前`;
   if (hours >= 1 && hours <= 23) return ` ${Math.floor(hours)}小时前`;
   if (minutes >= 1 && minutes <= 59) return ` ${Math.floor(minutes)}分钟前`;

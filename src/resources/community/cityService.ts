@@ -15,7 +15,7 @@ export interface CityService {
 
 export const cityServices = own<PageAsked, { list: CityService[] }>('/city/getCity', { sends: 'form' });
 
-/** The page to ask for: the app only shows the first five. */
+/** The request for the first five; the app shows no more of them. */
 export const firstServices = { page: 1, size: 5 };
 
 export const cityService = own<{ id: string }, CityService>('/city/getdetails', {

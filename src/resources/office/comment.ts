@@ -12,9 +12,9 @@ export interface OfficeComment extends MallComment {
 }
 
 /**
- * The filters of the list, by the codes that are sent as `is_reply`: all reviews, those without and those with a reply.
+ * The filters of the list, by the codes that are sent as `is_reply`: reviews without a reply, those with one, and all.
  */
-export const replied = { 2: '全部', 0: '未回复', 1: '已回复' };
+export const replied = { 0: '未回复', 1: '已回复', 2: '全部' };
 /** The filter that finds all reviews. */
 export const EVERY_REPLY = 2;
 

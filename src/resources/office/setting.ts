@@ -5,6 +5,7 @@ import type { Opening } from '../mall/pages/shop';
 
 /** The settings of a shop; the mall's office only has `service_mobile` and `closed_until`. */
 export interface ShopSetting {
+  /** The shop's logo. */
   cover_url: string;
   name: string;
   description: string;
@@ -34,7 +35,8 @@ export const newShop = {
  */
 export const isShopNumber = (text: string) => {
   const digits = text.replace(/[\s-]/g, '');
-  // A mobile number, a landline with its area code, a 400 or 800 number, or a short one of five to eight digits.
+  // The pattern accepts ordinary numbers with any spaces and hyphens, 400 and 800 numbers, and short ones of five to
+  // eight digits.
   return phoneReg(text.trim()) || /^(1[3-9]\d{9}|0\d{9,15}|[48]00\d{7}|(1[0-2]|9\d)\d{3,6})$/.test(digits);
 };
 

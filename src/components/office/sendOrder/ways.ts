@@ -8,8 +8,9 @@ export const townWays = { service: 1, rider: 2 } as const;
 
 /**
  * The form of a parcel that isn't delivered within the town. For a courier company it has the company's name
- * (`express`), the tracking number (`express_no`), and the shop's customer number there (`customer_name`). For another
- * way it has a description (`express_content`). `code` is a value of the server, which the app only sends back.
+ * (`express`), the tracking number (`express_no`), the shop's customer number there (`customer_name`), and a remark for
+ * the buyer (`merchant_remark`). For another way it only has a description (`express_content`). `code` is a value of
+ * the server, which the app only sends back.
  */
 export interface ByPost extends Pick<
   Parcel,

@@ -30,8 +30,8 @@ export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('communit
 });
 
 /**
- * Whether the captain can hand over the order: it is valid, not received yet, and neither cancelled nor waiting for a
- * cancellation, and the goods are at the pickup point.
+ * Whether the captain can hand over the order: it is paid, or will be paid in cash (`status`), it is not received yet,
+ * and neither cancelled nor waiting for a cancellation, and the goods are at the pickup point.
  */
 export function isReadyForPickup({ status, is_confirm, cancel_status, plugin_data }: MallOrder) {
   // Some servers don't tell whether the goods have arrived, and check it when the captain hands them over.

@@ -121,7 +121,10 @@ export const boxTop = ({ box_placed_style: placed, box_access_style: access }: S
 /** The width of the button with which users follow a store, and its width together with the contact button. */
 export const [ONE_BUTTON, TWO_BUTTONS] = [130, 214];
 
-/** The left edge of the buttons: as set by the merchant, but so that they end within the box. */
+/**
+ * The left edge of the buttons: as set by the merchant, but so that they end 24 units before the screen's edge. In a
+ * card (3), which itself ends there, they end 8 units earlier.
+ */
 export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = ONE_BUTTON) =>
   Math.min(gk_left, 750 - (box_placed_style === 3 ? 32 : 24) - buttons);
 
@@ -129,10 +132,12 @@ export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = 
 export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
   const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttonsTop } = head;
   const isAround = head.box_access_style === 'around';
-  // Beside the logo, the texts begin at the top of the box. 220 is also used for a card (3), which begins at 208: the
-  // tolerance of 12 units below makes up for that. A logo above the texts overlaps the box's upper edge: only its lower
-  // half is in the box, and the texts begin below that.
-  const nameTop = (isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2) + top;
+  // Beside the logo, the texts begin at the top of the box. A card (3) begins at 208 and not at 220: the tolerance of
+  // 12 units below makes up for that.
+  const besideLogo = placed === 2 ? 0 : 220;
+  // A logo above the texts has only its lower half in the box, and the texts begin below that.
+  const belowLogo = boxTop(head) + logo / 2;
+  const nameTop = (isAround ? besideLogo : belowLogo) + top;
   const nameBottom = nameTop + head.title_size;
   // The place stands below the name. It also leaves room for buttons that begin beside the name.
   const lineBottom = line === 'place' ? nameBottom + 12 + head.place_size : nameBottom;

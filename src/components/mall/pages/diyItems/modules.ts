@@ -21,13 +21,13 @@ import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/templa
  */
 export interface Module<Kind extends ModuleKind = ModuleKind> {
   widget: Component;
-  /** Loads the code that the widget needs. */
+  /** Loads the code that the widget needs. Pages call this first, and draw their parts once all code has arrived. */
   load?: () => Promise<unknown>;
   /** Converts the settings of a part to the widget's props. Without this, the settings are passed as they are. */
   toProps?: (data: Modules[Kind], kind: Kind) => object;
 }
 
-/** A widget whose code is loaded once a template uses it. */
+/** A widget whose code isn't part of the app's start: `load`, or the first template that uses it, loads the code. */
 export const lazyModule = (load: () => Promise<{ default: Component }>) => ({
   widget: lazyWidget(load),
   load,
@@ -61,7 +61,7 @@ const strip = {
   toProps: (mData: object, sign: string) => ({ mData, sign }),
 };
 
-/** The parts that every page of the mall can have, by their kind. A page may add its own. */
+/** The parts that every page of the mall can have, by their kind (see `Modules`). A page may add its own. */
 export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   search: { widget: AppSearchFor, toProps: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
@@ -109,8 +109,8 @@ const insertNestedParts = (all: DiyItem[]): DiyItem[] =>
   all.flatMap((item) => (item.id === 'module' ? insertNestedParts(item.data?.list ?? []) : item));
 
 /**
- * The widgets for the parts of a page, with their props. `more` has widgets for kinds that only this page knows. Parts
- * of unknown kinds are left out.
+ * The widgets for the parts of a page, with their props, and with `index` as their key in templates. `more` has widgets
+ * for kinds that only this page knows. Parts of unknown kinds are left out.
  */
 export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
   const all = { ...modules, ...more } as Record<string, Module | undefined>;
