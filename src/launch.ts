@@ -4,6 +4,7 @@ import { phone } from '@/phone';
 import { restoreLogin } from '@/session/restore';
 import { store } from '@/store';
 
+/** How long the phone apps show their start screen from here on, however soon the first page is ready. */
 const SPLASH_MS = 2400;
 
 /** Runs once, before the first page, and waits for nothing: pages can't rely on its results. */
@@ -28,6 +29,7 @@ export function launch() {
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
   listen('locatedLate', () => void store.userLocal.setUserLocal());
+  // Notes for developers, in the console.
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );
@@ -50,6 +52,7 @@ function onPictureError({ target }: Event) {
       .catch(() => {});
 }
 
+/** Stores the size of the screen, and the space that the phone's home indicator needs. */
 function measure() {
   const info = phone.systemInfo();
   store.gConfig.setSystemInfo(info);

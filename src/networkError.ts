@@ -41,14 +41,14 @@ const isServed = () =>
   );
 
 async function reloadIfServed(failure: Unreachable) {
-  const uncover = showLoading({ title: '加载中', mask: true });
+  const hideMessage = showLoading({ title: '加载中', mask: true });
   if (await isServed()) return reloadApp();
-  uncover();
+  hideMessage();
   showNetworkError(failure);
 }
 
 /** The first pages at the start: the user hasn't requested anything yet, and the next page asks again. */
-const startPages = ['pages/init/init', 'pages/guide/guide'];
+const firstRoutes = ['pages/init/init', 'pages/guide/guide'];
 
 /**
  * Shows that the network is down, once for several failures at the same time. On an iPhone, a newly installed app has
@@ -56,7 +56,7 @@ const startPages = ['pages/init/init', 'pages/guide/guide'];
  */
 export function showNetworkError(failure: Unreachable) {
   if (isMissingPiece(failure.cause)) missingPiece = failure;
-  else if (startPages.includes(stack.top?.route ?? '')) return;
+  else if (firstRoutes.includes(stack.top?.route ?? '')) return;
   dialogId ??= showModal({
     title: '网络错误',
     content: '网络开了小差，请刷新重试下哦~',
@@ -73,8 +73,8 @@ export function showNetworkError(failure: Unreachable) {
       }
       if (confirm && piece) return void reloadIfServed(piece);
       if (title && !cancel) showToast({ title });
-      // Repeats only the failed requests, so that the user's input stays. If a piece is still missing, the dialog
-      // returns.
+      // Repeats only the failed requests, so that the user's input stays. Also after "复制错误" if a piece of the app is
+      // missing: if it still is, the dialog returns, and with it the button that reloads the app.
       if (confirm || (cancel && piece)) trigger('retry');
     },
   });

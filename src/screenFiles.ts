@@ -24,6 +24,7 @@ const pathOf = (route: string) => `./${route}.vue`;
 
 export const hasScreenFile = (route: string) => pathOf(route) in screens;
 
+/** Loads a screen; if there is none with this route, a page that says "尚未开放". */
 export async function importScreen(route: string) {
   const load = screens[pathOf(route)] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
   return (await load()).default;

@@ -14,6 +14,7 @@ export interface ModalOptions {
   /** The name of the record that the question is about, as the user has just seen it. */
   subject?: string;
   content?: string;
+  /** True by default. */
   showCancel?: boolean;
   cancelText?: string;
   confirmText?: string;
@@ -119,6 +120,7 @@ export function confirm(content: string, options: ModalOptions = {}) {
 export function showActionSheet(options: ActionSheetOptions) {
   // An earlier sheet ends as cancelled.
   if (dialogs.sheet) answerSheet();
+  // When another page covers its own, the sheet closes without a choice.
   dialogs.sheet = { ...options, unwatch: onceCovered(answerSheet) };
 }
 

@@ -39,8 +39,8 @@ let draftsToRestore = readStored();
  * once the record is there. A page's draft is deleted here when the page closes, or has no unsaved input any more.
  */
 let draftsAtStart = { ...draftsToRestore };
-/** The user of this window. In another window, another user may log in, whose id `lastUserId` then returns. */
-let user = lastUserId();
+/** The id of this window's user. In another window, another user may log in, whose id `lastUserId` then returns. */
+let userId = lastUserId();
 
 /** Fills a field with its value in the draft, once. */
 function fill({ key }: Page, name: string, field: Ref) {
@@ -113,17 +113,19 @@ const pagesToStore = new Set<{ page: Page; hasInput: () => boolean }>();
 function store() {
   const pages = { ...draftsToRestore, ...draftsAtStart };
   for (const { page, hasInput } of pagesToStore)
+    // Fields that aren't mounted yet keep their earlier values.
     if (hasInput()) pages[page.key] = { ...draftsToRestore[page.key], ...draftOf(page) };
   try {
-    sessionStorage.setItem(STORED, JSON.stringify({ by: user, pages }));
+    sessionStorage.setItem(STORED, JSON.stringify({ by: userId, pages }));
   } catch {
     // Storage is blocked or full.
   }
 }
 
 /**
- * Also stores the draft of this page when the browser reloads or discards the app, until the page closes or `hasInput`
- * turns false. `askBeforeLosingInput` calls this for its form.
+ * Also stores the draft of this page when the browser reloads or discards the app while `hasInput` returns true. When
+ * `hasInput` turns false, or the page closes, the stored draft is deleted. `askBeforeLosingInput` calls this for its
+ * form.
  */
 export function keepDraftOverReload(hasInput = () => true) {
   const page = usePage();
@@ -144,9 +146,9 @@ export function keepDraftOverReload(hasInput = () => true) {
 // Before the browser reloads or closes the app. Phones kill hidden apps without a further event.
 addEventListener('pagehide', store);
 document.addEventListener('visibilitychange', () => document.hidden && store());
-listen('EVENT_USER_LOGIN', () => (user = lastUserId()));
+listen('EVENT_USER_LOGIN', () => (userId = lastUserId()));
 listen('loggedOut', () => {
-  [draftsToRestore, draftsAtStart, user] = [{}, {}, undefined];
+  [draftsToRestore, draftsAtStart, userId] = [{}, {}, undefined];
   pagesToStore.clear();
   store();
 });

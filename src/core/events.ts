@@ -5,7 +5,7 @@ import { onScopeDispose } from 'vue';
  * locate the phone.
  */
 export interface AppEvents {
-  /** An order of the mall was placed: the form that was filled in for its goods is emptied. */
+  /** An order of the mall was placed: pages with a form for the order empty it, so that it isn't sent twice. */
   ordered: void;
   /** The user's role was loaded, and is that of a certified resident or of staff: the tab "我的" reloads its figures. */
   getUserOtherData: void;

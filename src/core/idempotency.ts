@@ -220,6 +220,7 @@ export async function sendOnce<Answer>(
     if (wasProcessed) transport.reportEarlier(unansweredKey.startsWith(prefix));
   }
 
+  // From here on, nothing keeps this form from being sent.
   const key = isResend ? earlier.key : prefix + randomKey();
   const submission: Submission = { key, values, page, number: ++count, state: 'pending' };
   submissions.set(scope, submission);

@@ -64,7 +64,10 @@ export function fetchAnswerTypes() {
   return loading;
 }
 
-/** Calls `fetchAnswerTypes` if the type of this call's answer isn't loaded yet. Otherwise returns undefined. */
+/**
+ * Calls `fetchAnswerTypes` if the type of this call's answer isn't loaded yet. Otherwise returns undefined. If loading
+ * has failed before, throws at once, so that the request isn't sent.
+ */
 export function ensureAnswerType(call: Call<never, unknown>) {
   const callKey = toldAs(call);
   if (callKey in calls || `${callKey}?` in calls) return;
@@ -162,8 +165,8 @@ function emptyOf(shape: Shape): unknown {
 }
 
 /**
- * Converts a value to its declared type; returns undefined if it is missing. Values of an unexpected form stay as they
- * are.
+ * Converts a value to its declared type; returns undefined or null if it is missing. Values of an unexpected form stay
+ * as they are.
  */
 function read(shape: Shape, received: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, received);

@@ -12,7 +12,7 @@ export type Query = Record<string, string>;
 
 /**
  * Whether a page is one of the app's tabs, which stay mounted when the user leaves them. The mall's tab has no
- * `page_id`: with one, its screen shows another page of the mall, on top of the tabs.
+ * `page_id`, or 0: with any other, its screen shows another page of the mall, on top of the tabs.
  */
 export const isTab = ({ route, query }: { route: string; query: Query }) =>
   tabs.includes(route) && !(Number(query.page_id) > 0);

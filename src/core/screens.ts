@@ -5,7 +5,7 @@ import { isRoute, parseRoute } from './routes';
 import { savesData } from './start';
 import { lastTap } from './taps';
 
-/** The app's screens, whose code is loaded when they are first opened. `startPages` provides them. */
+/** The app's screens, whose code is loaded when they are first opened. App.vue provides them. */
 interface Screens {
   /** The loaded screens, by route. The app starts with a few; others are added once fetched. */
   atHand: Record<string, Component>;
@@ -47,7 +47,10 @@ export function startNavigation() {
 
 /** A page's screen couldn't be loaded, and the user has been told. */
 export class ScreenUnavailable extends Error {}
-/** How often a screen couldn't be loaded since the app's start. `useAction` compares it before and after an action. */
+/**
+ * How often a screen couldn't be loaded since the app's start. If this has changed during an action, `useAction` knows
+ * that the next page didn't open, and that the user will repeat the action.
+ */
 export let screenFailureCount = 0;
 
 /** Loads a screen once: importing it again would cost a slow phone a few frames. */
@@ -60,6 +63,7 @@ export const fetchScreen = async (route: string) =>
  */
 export async function loadScreen(route: string, signal?: AbortSignal) {
   if (signal?.aborted) return undefined;
+  // The screens with which the app starts aren't marked yet.
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
   const cancelled = new Promise<undefined>((resolve) =>
     signal?.addEventListener('abort', () => resolve(undefined)),

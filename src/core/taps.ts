@@ -8,7 +8,8 @@ import { nextTick } from 'vue';
  *   last tap for 0.6 s (`ignoreEarlyTaps`).
  * - If a user keeps tapping the same place, buttons there ignore the taps until the user pauses for 0.6 s, but for some
  *   2 s at most.
- * - Text fields accept taps at once, and so do tab bars (CSS class `awake`): a wrong tab is soon corrected.
+ * - Tab bars (CSS class `awake`) accept taps at once: a wrong tab is soon corrected. So do text fields: `filterTap` may
+ *   stop their `click`, but they have got the focus before it.
  * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
  *
  * By CSS (`pointer-events: none`) a button ignores taps, which then hit what lies behind it. `filterTap` stops the taps

@@ -15,7 +15,8 @@ export function rpx(style: string | number): string {
  * A cut-off amount would read as another one.
  */
 export function sumSize(sum: string | number, size: number, room: string) {
-  // The text's width, in multiples of the font size: a digit or Latin letter is 0.56 wide, a Chinese character 1.
+  // The text's width, in multiples of the font size: a digit or Latin letter is 0.56 wide, a Chinese character (with a
+  // code above U+2000) 1.
   const width = [...String(sum)].reduce((total, letter) => total + (letter > '\u2000' ? 1 : 0.56), 0);
   return rpx(`min(${size}rpx, ${room} / ${width})`);
 }

@@ -6,14 +6,16 @@ const missing = new WeakMap<HTMLImageElement, { address: string; replacement: st
 
 /** The address of a replacement: a drawn box, or the picture's alternative text, such as "已售罄". */
 function drawReplacement({ alt }: HTMLImageElement) {
-  const [ground, inside] = alt
+  // At most 12, or less if the text is too long for the picture.
+  const fontSize = Math.min(12, 56 / alt.length);
+  const [background, content] = alt
     ? [
         '#0008',
-        `<text fill="#fff" font-size="${Math.min(12, 56 / alt.length)}" text-anchor="middle" x="16" y="20">${alt.replace(/[<&]/g, '')}</text>`,
+        `<text fill="#fff" font-size="${fontSize}" text-anchor="middle" x="16" y="20">${alt.replace(/[<&]/g, '')}</text>`,
       ]
     : // Imported as `?raw`, the icon is a text, although its type says otherwise.
       ['#edf0f5', String(box).replaceAll('1em', '32')];
-  const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-16 -16 64 64" style="background:${ground}">${inside}</svg>`;
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-16 -16 64 64" style="background:${background}">${content}</svg>`;
   return `data:image/svg+xml,${encodeURIComponent(picture)}`;
 }
 

@@ -17,11 +17,12 @@ function moveFocus(page: Page, isBack: boolean) {
   const focused = document.activeElement;
   // A search field or a sheet on the page may have taken the focus already.
   if (focused && focused !== document.body && !focused.closest('.covered')) return;
-  const before = isBack ? focusOnLeave.get(page) : undefined;
+  const lastFocused = isBack ? focusOnLeave.get(page) : undefined;
   focusOnLeave.delete(page);
   // Focusing a text field would open the phone's keyboard.
-  if (!before?.matches('input, textarea')) before?.focus({ preventScroll: true });
-  if (!isFocused(before)) focusFront();
+  if (!lastFocused?.matches('input, textarea')) lastFocused?.focus({ preventScroll: true });
+  // Otherwise the page's heading gets the focus.
+  if (!isFocused(lastFocused)) focusFront();
 }
 
 /**
@@ -31,14 +32,15 @@ function moveFocus(page: Page, isBack: boolean) {
 export const moveFocusWithPages = () =>
   watch(
     () => stack.top,
-    (page, before) => {
-      if (!page || !before) return;
+    (page, formerPage) => {
+      if (!page || !formerPage) return;
       const focused = document.activeElement;
-      // Some browsers don't focus a tapped button.
-      if (focused instanceof HTMLElement && focused !== document.body) focusOnLeave.set(before, focused);
-      const isBack = page.depth < before.depth;
+      // Some browsers don't focus a tapped button: then the body has the focus, and there is nothing to remember.
+      if (focused instanceof HTMLElement && focused !== document.body) focusOnLeave.set(formerPage, focused);
+      const isBack = page.depth < formerPage.depth;
       const begin = () => stack.top === page && moveFocus(page, isBack);
       watch(() => page.shown, begin, { once: true, flush: 'post' });
     },
+    // At once, as `page.shown` turns true right after `stack.top` has changed.
     { flush: 'sync' },
   );

@@ -1,7 +1,8 @@
-/** Replaces Arabic, Persian and full-width digits by 0 to 9. */
+/** Replaces Arabic, Persian and full-width digits by 0 to 9: the last four bits of their codes are their values. */
 export const toAsciiDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹０-９]/g, (digit) => String(digit.charCodeAt(0) & 15));
 
+/** The digits of a mobile number, which begins with 1, without China's country code: "86" or "0086". */
 const mobileDigits = (text: string) =>
   toAsciiDigits(text)
     .replace(/\D/g, '')
@@ -13,8 +14,9 @@ export const MOBILE_DIGITS = 11;
 export const cleanMobile = (text: string) => mobileDigits(text).slice(0, MOBILE_DIGITS);
 
 /**
- * Cleans a number that is typed or pasted into a field for mobile numbers or landlines, which keep their hyphen.
- * Nothing is cut off a long number: without its extension it would be another one. The form then refuses it.
+ * Cleans a number that is typed or pasted into a field for mobile numbers or landlines, which keep their hyphen. Cuts
+ * nothing off "13800000001-1234", as without the extension it would be another number. The form refuses such a number
+ * (`phoneReg`).
  */
 export function cleanPhone(text: string) {
   const mobile = mobileDigits(text);

@@ -47,6 +47,7 @@ export async function askForLogin<Asked, Told>(call: Call<Asked, Told>, asked: A
   }
 }
 
+/** Stores the user's role in the community; without a `userpower` the user isn't certified. */
 export function storeIdentity(userpower?: number | string | null) {
   const identity = identityText(userpower);
   const authentication = identity !== identities[0];
@@ -76,6 +77,7 @@ export async function renewIdentity() {
 export async function switchRole(page: Page, role: Role) {
   const answer = await ask(askForRole, { status: role });
   if (!answer.userpower) {
+    // The app shows the role because the user has applied for it, but it wasn't granted.
     if (role === store.user.role) storeIdentity();
     if (page.shown) await openPage('pages/owner/certification/certification', certificationOf(role));
     return undefined;
@@ -110,26 +112,29 @@ async function leaveLogin() {
 /**
  * The last step of every login method, with the own server's token and the user's record. Stores the login, returns to
  * the page that needed it, and resumes the actions that were waiting for it. Nothing is stored before.
+ *
+ * `identifier`: the phone number, or the id of the WeChat or Alipay account, with which the user has logged in. A login
+ * by password has none.
  */
 export async function completeLogin(
   token: string,
   account: Partial<Account>,
-  by: { userPhone?: string; openID?: string } = {},
+  identifier: { userPhone?: string; openID?: string } = {},
 ) {
   restoreUserPages(
     account.id,
     stack.pages.filter((page) => !isLoginPage(page)),
   );
   // Also used as the mall's token until the mall has sent its own.
-  const stored = { accessToken: token, ownToken: token, ...by };
+  const stored = { accessToken: token, ownToken: token, ...identifier };
   for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
   store.user.$patch({
     hasLogin: true,
     hasLapsed: false,
     userId: account.id ?? '',
     showLoginModal: false,
-    loginMethods: (by.userPhone && 'phone') || (by.openID && 'wx') || '',
-    ...by,
+    loginMethods: (identifier.userPhone && 'phone') || (identifier.openID && 'wx') || '',
+    ...identifier,
   });
   // The user is logged in even if the mall fails: only the mall's requests wait for this.
   fetchMallLogin().catch(() => {});
@@ -138,8 +143,8 @@ export async function completeLogin(
   discardInfo();
   trigger('EVENT_USER_LOGIN');
   const leaving = leaveLogin();
-  // The login's own action has to end first: its page is closed.
-  resumeAfterLogin(leaving.then(() => new Promise((goOn) => setTimeout(goOn, 0, true))));
+  // Resolves with true: the user is back. But not at once, as the login's own action has to end first.
+  resumeAfterLogin(leaving.then(() => new Promise((resolve) => setTimeout(resolve, 0, true))));
   await leaving;
   // Login pages below another page close once they come to the front.
   for (const { hooks } of stack.pages.filter(isLoginPage)) hooks.show.add(leaveLogin);

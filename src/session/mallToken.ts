@@ -9,8 +9,8 @@ import { store } from '@/store';
  * each login, and is repeated if the mall refuses its token, which may have expired.
  */
 let exchange: { ofToken: string; result: Promise<boolean> } | undefined;
-/** The mall has refused this user: it isn't asked again before the next login. */
-let declined = false;
+/** The mall gives this user no token: it isn't asked again before the next login. */
+let isUserRefused = false;
 
 /** Returns whether the mall has sent a token. Throws if the mall can't be reached. */
 async function fetchToken(access_token: string) {
@@ -18,13 +18,13 @@ async function fetchToken(access_token: string) {
     const answer = await ask(exchangeToken, { access_token }, { quiet: true });
     // The user may have logged out meanwhile.
     if (ownToken() !== access_token) return false;
-    declined = !answer.access_token;
-    if (declined) return false;
+    isUserRefused = !answer.access_token;
+    if (isUserRefused) return false;
     setStorageSync('accessToken', answer.access_token);
     return true;
   } catch (error) {
     if (!(error instanceof Refused)) throw error;
-    declined ||= ownToken() === access_token;
+    isUserRefused ||= ownToken() === access_token;
     return false;
   }
 }
@@ -43,21 +43,26 @@ export function fetchMallLogin() {
   return exchange!.result;
 }
 
-/** Replaces a token that the mall has `refused`. `again`: the mall has refused the new one, too. */
-async function renew(refused: string, again: boolean) {
+/**
+ * Replaces a token that the mall has refused, and returns whether there is a new one. `isRetry`: the refused token was
+ * already such a new one.
+ */
+async function renew(refusedToken: string, isRetry: boolean) {
   const { user } = store;
   // The login may have expired during the request.
-  if (!user.hasLogin || declined) return false;
-  declined = again;
-  if (again) return false;
-  return getStorageSync('accessToken') !== refused || fetchMallLogin();
+  if (!user.hasLogin || isUserRefused) return false;
+  isUserRefused = isRetry;
+  if (isRetry) return false;
+  // Another request may have replaced the token already.
+  return getStorageSync('accessToken') !== refusedToken || fetchMallLogin();
 }
 
 /** Lets requests to the mall wait for its token, and replace it. */
 export function handleMallLogin() {
   provideMallLogin({
+    // While a token is being fetched, requests wait for its arrival.
     arrival: () => (exchange?.ofToken === ownToken() ? exchange.result.catch(() => {}) : undefined),
     renew,
   });
-  listen('EVENT_USER_LOGIN', () => (declined = false));
+  listen('EVENT_USER_LOGIN', () => (isUserRefused = false));
 }

@@ -39,6 +39,7 @@ function takeInfo(record: MallUser) {
   user.userInfo = { ...user.userInfo, ...record, id, name, phone };
   const coupons = record.register?.coupon_list;
   if (!coupons) return;
+  // A new user has received coupons: `<app-coupon-modal>` shows them, which is one of the overlays.
   overlaysAllowed.value = true;
   store.page.coupon = { list: coupons, type: 'register' };
 }

@@ -4,6 +4,7 @@ import { store } from '@/store';
 
 /** Ends an action for visitors, and asks them to log in. After the login, the action starts again. */
 export function requireLogin() {
+  // By this message `useAction` recognises that a login is missing.
   if (!store.user.hasLogin) throw new Refused(LOGIN_FIRST);
 }
 
@@ -12,5 +13,6 @@ export function requireCertified() {
   requireLogin();
   if (store.user.authentication) return;
   store.user.showAuthenModal = true;
+  // Without a message, as the prompt says why.
   refuse('');
 }

@@ -16,19 +16,26 @@ export function restoreLogin() {
   const userInfo = getStorageSync('userInfo');
   const token = ownToken();
   if (token && userInfo?.id) {
-    // If the mall's token couldn't be stored, as on a full phone, the own server's token is exchanged for a new one.
+    // "accessToken" is the mall's token; it can be missing, as on a full phone. The own server's token stands in:
+    // the mall refuses it, and `mallToken.ts` then fetches a new one.
     if (!getStorageSync('accessToken')) setStorageSync('accessToken', token);
     const userPhone = getStorageSync('userPhone');
     user.$patch({ userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
+    // Not by `$patch`, which would write the user's data into the visitors' record.
     user.userInfo = userInfo;
+    // For `lastUserId`.
     setStorageSync('lastPerson', userInfo.id);
-    // Earlier versions could store an incomplete login: deletes it.
-  } else LOGIN_KEYS.forEach(removeStorageSync);
+  } else {
+    // No login, or an incomplete one, as earlier versions could store it: deletes its parts.
+    LOGIN_KEYS.forEach(removeStorageSync);
+  }
   user.identity = getStorageSync('identity');
+  // `identities[0]` is "未认证", not certified.
   user.authentication = user.identity !== '' && user.identity !== identities[0];
 
   listen('loginNeeded', () => (user.showLoginModal = true));
-  // Closes the prompt when its page is left.
+  // Closes the prompt for a login or certification when another page covers its own. `sync`: `stack.top` is then still
+  // the page on which the prompt has opened.
   watch(
     () => user.showLoginModal || user.showAuthenModal,
     (open, _, onClose) => {
@@ -44,7 +51,7 @@ export function restoreLogin() {
     endLogin();
     showToast({ title: '登录已过期' });
   });
-  listen('officeClosed', (closed) => void import('./office').then(({ leaveOffice }) => leaveOffice(closed)));
+  listen('officeClosed', (office) => void import('./office').then(({ leaveOffice }) => leaveOffice(office)));
   // After a login or logout in another browser tab, nothing in this one belongs to the current user.
   addEventListener('storage', ({ key }) => {
     if (key === 'userInfo' && getStorageSync(key).id !== user.userInfo.id) location.reload();

@@ -5,34 +5,37 @@ import { answerCaller } from '@/core/pages';
 import { memoryRecords } from '@/core/records';
 import { clearUserData, getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '@/core/storage';
 
-/** Restarts pages for another user, without any data that they were opened with. */
+/** Mounts pages anew for another user, without any data that they were opened with. */
 function restartPages(pages: Page[]) {
   memoryRecords.clear();
   for (const page of pages) {
     const emptied = { record: undefined, isSecret: false, unwrittenRecord: undefined, result: undefined };
     Object.assign(page, emptied, { version: page.version + 1 });
+    // If the page was opened to choose something, the page that waits for the choice gets none.
     answerCaller(page, undefined);
   }
 }
 
 /** After a login: restores the pages and data of the same user whose login had expired, or deletes those of another. */
-export function restoreUserPages(id: number | undefined, open: Page[]) {
-  const before = sessionState.lastUser;
-  const formerId = before ? before.id : (lastUserId() ?? id);
-  // After an expired login, all open pages are the former user's. After a logout, a visitor may have opened some since.
-  const hasLapsed = !before || before.hasLapsed;
-  const lapsed = Object(getStorageSync(LAPSED)) as Partial<LapsedData>;
+export function restoreUserPages(id: number | undefined, openPages: Page[]) {
+  const { lastUser } = sessionState;
+  // `lastUser` is undefined if no login has ended since the app's start. The phone then still knows the id of the last
+  // user. If it knows none, as after a logout, there is nothing to delete: the login counts as the same user's.
+  const lastId = lastUser ? lastUser.id : (lastUserId() ?? id);
+  const hasLoggedOut = lastUser && !lastUser.hasLapsed;
+  const lapsedData = Object(getStorageSync(LAPSED)) as Partial<LapsedData>;
   removeStorageSync(LAPSED);
   sessionState.lastUser = undefined;
   setStorageSync('lastPerson', id);
-  if (formerId === id) {
-    // Values that were stored since are newer.
-    for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
+  if (lastId === id) {
+    // Keeps values that were stored after the login had expired: they are newer.
+    for (const [key, value] of (lapsedData.id === id && lapsedData.stored) || [])
       if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
-    // The former login had ended on the servers without the phone's knowledge: its data are still stored.
-    if (!before) clearUserData();
-    if (hasLapsed) deleteUserState();
-    restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
+    // The end of a login deletes its stored data, and a logout also the user's data in memory.
+    if (!lastUser) clearUserData();
+    if (!hasLoggedOut) deleteUserState();
+    // After a logout, a visitor may have opened some of the pages: these stay as they are.
+    restartPages(openPages.filter((page) => !hasLoggedOut || lastUser.pages.includes(page)));
   }
 }

@@ -53,7 +53,7 @@ const phoneModules: object[] = [
   store.userLocal,
 ];
 
-/** Deletes a user's data from the store, for the next user. The login resets `user` itself. */
+/** Deletes a user's data from the store, for the next user. All but `user`, which `src/session` resets. */
 export function forgetPerson() {
   for (const module of Object.values(store))
     if (!phoneModules.includes(module) && module !== store.user) module.$reset();

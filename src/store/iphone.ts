@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia';
 
-/** The space that a phone's home indicator needs at the bottom, and the height of the tab bar, in layout units. */
+/**
+ * The space that a phone's home indicator needs at the bottom (`emptyHeight`), and the height of the tab bar, in layout
+ * units. `XBoolean`: the phone has a home indicator, as iPhones have since the X.
+ */
 export const useIphone = defineStore('iphone', {
   state: () => ({ emptyHeight: 0, botNavHei: 110, XBoolean: false }),
   getters: {

@@ -8,7 +8,10 @@ export interface LoadingOptions {
   backgroundImage?: string;
 }
 
-/** The loading overlay that a page's frame draws while the page is loading. */
+/**
+ * The loading overlay that a page's frame draws while the page is loading: `<app-loading>` explains `type`. `title` is
+ * another name for `text`.
+ */
 export const useLoading = defineStore('loading', {
   state: () => ({ type: '', text: '', color: '', backgroundImage: '', isShow: false }),
   actions: {

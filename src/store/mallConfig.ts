@@ -8,8 +8,8 @@ const KEY = '_APP_CONFIG';
 let request: Promise<unknown> | undefined;
 
 /**
- * The mall's configuration: colours, pictures and options. Default values let screens draw before the mall has
- * answered.
+ * The mall's configuration: colours, pictures and options; `MallConfig` explains the fields. Default values let screens
+ * draw before the mall has answered.
  */
 export const useMallConfig = defineStore('mallConfig', {
   state: (): MallConfig => ({
@@ -37,8 +37,10 @@ export const useMallConfig = defineStore('mallConfig', {
   },
   actions: {
     mutSetConfig(config: Partial<MallConfig>) {
+      // A copy of the pages' titles, which the app itself doesn't read.
       setStorageSync('menudata', config.bar_title ?? {});
-      config.navbar?.navs?.forEach((item, position) => (item.id = position));
+      // The entries of the mall's tab bar.
+      config.navbar?.navs?.forEach((entry, position) => (entry.id = position));
       // Sets the fields on the store itself: `$patch` would hide those that the initial state doesn't have.
       Object.assign(this, config);
     },
@@ -56,6 +58,7 @@ export const useMallConfig = defineStore('mallConfig', {
         request = undefined;
       }
     },
+    /** Asks the mall again, as its settings may have changed. */
     async actionResetConfig() {
       request = undefined;
       removeStorageSync(KEY);

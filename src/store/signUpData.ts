@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import type { Activity } from '@/resources/community/activity';
 
-/** The activity that a list passes to its details page and to the sign-up form. */
+/** The activity that the user has opened last, for the form to sign up for it. */
 export const useSignUpData = defineStore('signUpData', {
   state: () => ({ signUpData: {} as Partial<Activity> }),
 });

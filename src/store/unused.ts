@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia';
 
 /**
- * Modules that the store has to have, but that the app doesn't use: pages pass data to the next one directly, and
- * shared state of a record is in `components/AREA`.
+ * Modules that belong to the store's fixed interface, like names that come from outside, but that the app doesn't use:
+ * pages pass data to the next one directly, and shared state of a record is in `components/AREA`.
  */
 export const useShare = defineStore('share', { state: () => ({}) });
 

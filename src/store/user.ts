@@ -15,11 +15,15 @@ export const useUser = defineStore('user', {
     hasLapsed: false,
     /** The user's role in the community, as text: see `identityText`. */
     identity: '',
+    /** The user is certified: a resident, or staff of the estate. */
     authentication: false,
+    // These four tell how the user has logged in; no screen reads them. `openID` is the id of the WeChat or Alipay
+    // account (the method is "wx" for both), `userId` the id at the own server.
     userPhone: '',
     loginMethods: '' as '' | 'phone' | 'wx',
     userId: '' as number | string,
     openID: '',
+    /** The number of pieces in the mall's cart. */
     cart_nums: 0,
     /** 1: the user has the mall's paid member card. */
     is_vip_card_user: 0 as 0 | 1,

@@ -9,6 +9,7 @@ export const useUserCenter = defineStore('userCenter', {
   getters: {
     blocks: ({ data }) => (Array.isArray(data) ? data : undefined),
     fixed: ({ data }) => (Array.isArray(data) ? undefined : data),
+    /** Whether there is anything to show, in either format. */
     hasBlocks: ({ data }) => !Array.isArray(data) || data.length > 0,
   },
   actions: {

@@ -13,8 +13,9 @@ export const useUserLocal = defineStore('userLocal', {
     longitude: '' as number | '',
     latitude: '' as number | '',
     ...lastPlace(),
+    /** The position may be used. False after a failure, even if `longitude` and `latitude` have an earlier one. */
     hasLocal: Boolean(lastPlace()),
-    /** The reason for the user why the phone couldn't be located. */
+    /** A message for the user: why the phone couldn't be located. */
     whyNot: '',
     district: getStorageSync('district') as string,
     viliage: (getStorageSync('viliage') || null) as Community | null,
@@ -27,6 +28,7 @@ export const useUserLocal = defineStore('userLocal', {
   getters: {
     /** The app may locate the phone, but finds no position, as indoors. */
     isLost: ({ whyNot }) => whyNot === NOT_FOUND,
+    /** The communities nearby, as markers for `<app-map>`. */
     markers: (state) =>
       state.residentialList.map(({ id, latitude, longitude, housingName }) => ({
         id,
@@ -54,9 +56,12 @@ export const useUserLocal = defineStore('userLocal', {
       if (!position) return;
       const { longitude, latitude, district, isOld } = position;
       this.$patch({ longitude, latitude, district, whyNot: '' });
+      // The last known position, which is stored already.
       if (isOld) return position;
+      // `lastPlace` reads this.
       setStorageSync('localtions', `${position.longitude}|${position.latitude}`);
       setStorageSync('district', position.district);
+      // The app may locate the phone now: forget an earlier refusal (`phone/locationRefusal.ts`).
       removeStorageSync('rejectLocal');
       trigger('getLocation');
       // At another position, other communities are near.
@@ -78,8 +83,8 @@ export const useUserLocal = defineStore('userLocal', {
       setStorageSync('viliage', community);
     },
     /**
-     * Loads the communities nearby. The nearest becomes the user's, unless they have chosen one. If the request fails,
-     * the known communities stay.
+     * Loads the communities nearby. The nearest becomes the user's, unless they have chosen one. If the request fails
+     * or finds none, the known communities stay.
      */
     async setViliage() {
       const { longitude, latitude } = this;
