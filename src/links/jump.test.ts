@@ -159,18 +159,14 @@ test.each([
   expect(done).toEqual([expect.stringContaining(web('http://127.0.0.1/service/chat?groupid=7'))]);
 });
 
-test('cleaning the cache by a button keeps the login', async () => {
+test('cleaning the cache by a button keeps the login, and payments without a result', async () => {
   store.user.hasLogin = true;
-  const stored = { accessToken: 'token', identity: '业主', other: 1 };
+  const stored = { accessToken: 'token', identity: '业主', payments: [7], other: 1 };
   for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
   store.user.identity = '业主';
   vi.mocked(ask).mockRejectedValueOnce('offline');
   await followButton({ open_type: 'clear_cache' });
-  expect([getStorageSync('accessToken'), getStorageSync('identity'), getStorageSync('other')]).toEqual([
-    'token',
-    '业主',
-    '',
-  ]);
+  expect(Object.keys(stored).map(getStorageSync)).toEqual(['token', '业主', [7], '']);
   await jump({ open_type: 'clear_cache' });
   expect(getStorageSync('accessToken')).toBe('');
 });

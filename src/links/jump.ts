@@ -124,12 +124,17 @@ export async function jump(link: Link) {
   await withLogin(() => follow(page, link)).catch(reportActionError);
 }
 
+/**
+ * What a user who is logged in keeps when the cache is cleaned: the login with the user's id (`lastPerson`), and what is
+ * unfinished: payments without a result, changes of the cart that weren't sent yet, and forms without an answer.
+ */
+const KEPT_KEYS = [...LOGIN_KEYS, 'lastPerson', 'payments', 'cartChanges', 'unanswered'];
+
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
-  // "lastPerson" is the id of the user who is logged in.
-  const login = [...LOGIN_KEYS, 'lastPerson'].map((key) => [key, getStorageSync(key)] as const);
+  const kept = KEPT_KEYS.map((key) => [key, getStorageSync(key)] as const);
   clearStorage();
-  if (store.user.hasLogin) login.forEach(([key, value]) => setStorageSync(key, value));
+  if (store.user.hasLogin) kept.forEach(([key, value]) => setStorageSync(key, value));
   await store.mallConfig.actionResetConfig();
   showToast({ title: '清理完成', duration: 1000 });
 }
