@@ -164,6 +164,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       if (thisPress !== press) return;
       cancelSpeech();
       speakErr.value = true;
+      // If the panel is still open, it shows the failure itself (`speakErr`).
       if (!voiceShown.value) tell(FAILED);
       onSpeechError?.(error as SpeechError);
     }

@@ -17,7 +17,7 @@ export const BIN_TIMEOUTS = { answer: 15_000, next: 180_000, photo: 1_800_000 };
 /** A bin is full after this many drops. */
 export const BIN_CAPACITY = 10;
 
-/** Connects the user (`object.id`) with the bin whose code was scanned (`id`). */
+/** Connects the user (`object.id`) with a bin. `id` is the bin's, just as its QR code has it. */
 export interface BinRegisterMessage {
   object: { id?: number | string };
   id: unknown;
@@ -37,7 +37,7 @@ export interface BinButtonMessage {
 export interface BinReply {
   /** 200: the resident can drop the waste. */
   code?: number;
-  /** The bin's report; the last one is the photo's URL. */
+  /** The bin's report. The first one is a text, such as "识别成功", the last one the photo's URL. */
   object?: string;
   /** The kind of waste that the bin has recognised, see `binKind`. */
   aiEntity?: { type: number };
@@ -46,7 +46,7 @@ export interface BinReply {
 /** Whether a bin's report is the URL of the photo. */
 export const isPhoto = (report: string) => /^https?:\/\//.test(report);
 
-/** Reads the bin's id from a scanned QR code; undefined if it isn't a smart bin's. */
+/** Reads the QR code of a smart bin, a JSON text with the bin's `id`. Undefined for other texts, such as links. */
 export const readBinCode = (text: string) => readValue<{ id?: unknown }>(text);
 
 /**

@@ -34,9 +34,13 @@ export const familyPointRecords = own<{ userId: number }, { content?: PointRecor
   },
 );
 
+/** The points of the whole household; null counts as 0. */
 export const familyPoints = own<{ userId: number }, number | null>('/api/integral/getFamilyPoint');
 
-/** The points of the user with this `id`, and of their household; zeros without an `id`. The other values are fixed. */
+/**
+ * The points of the user with this `id`, and of their household, in the only record of `list`. Both are 0 without an
+ * `id`. The other values of the request are fixed.
+ */
 export const pointsSummary = own<
   { page: 1; size: 10; id: number | ''; getType: null; sort: 0 },
   { list: { userPoint?: number; familyPoint?: number }[] }

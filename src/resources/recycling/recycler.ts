@@ -32,7 +32,7 @@ export function applicationState(
 
 /** The server's record of an applicant. */
 export interface RecyclerRecord {
-  /** The application's state; null before the first one. */
+  /** The state of the user's application; null if there is none. */
   recoveryCode: typeof ACCEPTED | typeof WAITING | typeof REFUSED | null;
   name: string | null;
   phone: string | null;

@@ -14,7 +14,7 @@ export const updateCartBadge = () =>
 
 /** Puts goods into a cart by the call in `put`, shows the message that the mall answers, and updates the badge. */
 export async function fillCart(put: () => Promise<string>) {
-  // Visitors are asked to log in.
+  // Visitors are asked to log in. If they decline, this throws, and nothing is put into the cart.
   await getInfo();
   showToast({ title: await put() });
   void updateCartBadge();

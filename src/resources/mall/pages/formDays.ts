@@ -21,8 +21,8 @@ export const dayRules = (data: FieldSettings): DayRules => ({
 });
 
 /**
- * The first and the last day that can be chosen on `today`. With `is_now` 1 the first one is today itself (`is_today`
- * "today"), or `after_day` days later. Otherwise it is `start_at`. The last one is `end_at`.
+ * The days that can be chosen on `today`: from `min` to `max`. With `is_now` 1 the first day is today (`is_today`
+ * "today"), or `after_day` days after today. With `is_now` 0 it is `start_at`. The last day is always `end_at`.
  */
 export function selectableDays(data: FieldSettings, today: string) {
   const { is_now, is_today, after_day, start_at, end_at } = data;
@@ -64,6 +64,7 @@ export const isDay = (text: unknown): text is string =>
 export function readDays(data: FieldSettings, value: Partial<CalendarValue>, today: string) {
   const rules = dayRules(data);
   const [first, last] = rules.is_alone ? [value.fulldate, value.fulldate] : [value.before, value.after];
+  // The limit of `MAX_DAYS` comes first: `datesBetween` would list all days of any period.
   if (!isDay(first) || !isDay(last) || first > last || last > addDays(first, MAX_DAYS)) return null;
   const days = datesBetween(first, last);
   const isOffered = areEnoughDays(rules, days) && !whyNotDays(rules, selectableDays(data, today), days);

@@ -101,7 +101,7 @@ export function validityText({
 /** "2027.01.01" */
 const couponDay = (time: string) => time.slice(0, 10).replaceAll('-', '.');
 
-/** Whether a coupon becomes valid only later. */
+/** Whether a coupon becomes valid only later. The tolerance is for phones whose clock is slow. */
 export const isForLater = ({ begin_time = '' }: Fields<'begin_time'>) =>
   begin_time > timeChange(Date.now() + CLOCK_TOLERANCE);
 

@@ -91,6 +91,7 @@ export const confirmPeriod = mall<{ order_id: number; week_number: number }>('we
 /** Goods that are delivered each week or month. */
 export const weeklyBuy: SaleEntry = {
   tag: '周期购',
+  // The poster is drawn by the call for ordinary goods.
   calls: { poster: 'poster.goods' },
   listText: ({ type_name }) => type_name,
   // Empty for all other goods: the list then shows their price in yuan.
@@ -102,6 +103,7 @@ export const weeklyBuy: SaleEntry = {
     deliveries(order) {
       const weekly = weeklyOf(order);
       const current = weekly?.now_express;
+      // Not a postponed delivery: another one at the end of the order replaces it.
       const next = weekly?.express_list.find(({ is_send, is_delay }) => !is_send && !is_delay);
       return (
         weekly && {
@@ -119,6 +121,7 @@ export const weeklyBuy: SaleEntry = {
           ),
           // The number of deliveries that cost freight; undefined if it is charged once for all (`freight_type` 1).
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,
+          // Confirms the receipt of the last delivery.
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
           // The number of the last delivery.
           last: weekly.week_number,

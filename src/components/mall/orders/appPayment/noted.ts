@@ -20,7 +20,7 @@ export const isPaid = async (id: number | string) => Boolean((await ask(paymentS
  * methods. It answers undefined if the mall can't say: then the payment app's answer counts.
  */
 export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
-  // Some servers don't know the call of `isPaid`: they refuse it, or crash. Then `answer` is that error.
+  // Some servers don't know the call of `isPaid`: they refuse it, or crash (`ServerBusy`). Then `answer` is that error.
   const answer = await isPaid(id).catch((error: unknown) => {
     if (isRefusal(error) || error instanceof ServerBusy) return error;
     throw error;
