@@ -18,9 +18,9 @@ export type { Position, SystemInfo };
 const facilities = () => import('./facilities');
 
 /**
- * The interface to the phone. Each facility has its own file, which is loaded when it is first used. In the phone apps
- * it calls a native plugin, in a browser the browser's own functions. Facilities that iPhones allow only right after a
- * tap are loaded at the start.
+ * The interface to the phone. Each facility has its own file, which explains it and is loaded when it is first used. In
+ * the phone apps a facility calls a native plugin, in a browser the browser's own functions. Facilities that iPhones
+ * allow only right after a tap are loaded at the start.
  */
 export const phone = {
   systemInfo,
@@ -43,25 +43,31 @@ export const phone = {
   allow: async (permission: string) =>
     (shell() === 'web' && /camera/i.test(permission)) || (await facilities()).allow(permission),
   openAppSettings: async () => (await facilities()).openAppSettings(),
-  batchSave: async (page: Page, urls: string | string[], kind?: string) =>
-    (await facilities()).batchSave(page, urls, kind),
+  /** Saves pictures, or videos if `fileType` is "video", to the phone's album. */
+  batchSave: async (page: Page, urls: string | string[], fileType?: string) =>
+    (await facilities()).batchSave(page, urls, fileType),
   copy,
-  preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
-    (await import('./preview')).preview(pictures, start, closed),
-  locate: async (patience?: number) => (await facilities()).locate(patience),
+  /** Shows pictures over the whole screen; `onClose` gets the index of the last one that the user has seen. */
+  preview: async (pictures: string[], startIndex?: number, onClose?: (index: number) => void) =>
+    (await import('./preview')).preview(pictures, startIndex, onClose),
+  locate: async (timeoutMs?: number) => (await facilities()).locate(timeoutMs),
+  /** Whether the phone can be located without asking the user for permission. */
   mayLocate: async () => (await facilities()).mayLocate(),
   /** A short vibration, as feedback for a tap. */
   vibrate: async () => (await facilities()).vibrate(),
   listen: async (options: SpeechOptions, press: Press) => (await facilities()).listen(options, press),
-  record: async (longest: number, stopped: AbortSignal, begun?: () => void) =>
-    (await import('./record')).record(longest, stopped, begun),
+  record: async (maxSeconds: number, stopped: AbortSignal, onStart?: () => void) =>
+    (await import('./record')).record(maxSeconds, stopped, onStart),
   sound,
+  /** Logs in with the phone's number; `secret` is the app's key for the mobile operators' service. */
   oneTap: async (secret: string, page: Page | null) => (await import('./oneTap')).oneTap(secret, page),
   outsideLogin: async <P extends keyof Profiles>(provider: P) => (await facilities()).outsideLogin(provider),
   cacheSize: async () => (await import('./cache')).cacheSize(),
   clearCache: async () => (await import('./cache')).clearCache(),
   call: async (number: unknown) => (await facilities()).call(number),
+  /** Shows a place in the phone's map app. */
   openMap: async (place: MapPlace) => (await import('./maps')).openMap(place),
+  /** Like `openMap`, but locates the phone first, for users who want to go there. */
   leadTo: async (place: MapPlace) => (await import('./maps')).leadTo(place),
   openMiniProgram: async (program: MiniProgram) => (await facilities()).openMiniProgram(program),
   share,

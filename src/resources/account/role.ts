@@ -7,7 +7,7 @@ import type { Community } from '../community/community';
  * there.
  */
 export const roleForms = {
-  /** "landlord", misspelt in the addresses that open the form. */
+  /** "landlord" (房东), misspelt in the addresses that open the form. */
   loadlord: roles.landlord,
   owner: roles.owner,
   cleaner: roles.cleaner,
@@ -17,7 +17,7 @@ export type RoleForm = keyof typeof roleForms;
 
 /**
  * The parameters that open the certification page for a role. Members and tenants open the owner's form, with their
- * role chosen already (`single` false: the form has several roles).
+ * role chosen already. `single` false lets them choose another one there; without it the role of the form is fixed.
  */
 export function certificationOf(role: Role) {
   const form = Object.entries(roleForms).find(([, code]) => code === role)?.[0];
@@ -73,7 +73,7 @@ type WorkerApplication = Applicant & { street: string };
 export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance', { once: true });
 export const certifyCleaner = own<WorkerApplication>('/attestation/clean', { once: true });
 
-/** Switches the user to another role (`status`); the answer's `userpower` is 0 if the user doesn't hold that role. */
+/** Switches the user to the role `status`. If they don't hold that role, `userpower` in the answer is 0. */
 export const askForRole = own<{ status: number }, { userpower: number; id: number }>(
   '/attestation/switchover',
 );

@@ -6,7 +6,7 @@ import { MINUTE } from '../base/time';
 /** The short code; it is valid for a few minutes. */
 export const temporaryCode = own<void, string>('/code/getCode');
 
-/** Whether residents may use their codes at the moment: "1" for yes. */
+/** Whether residents may use their codes at the moment: "1" for yes. Only the first record counts. */
 export const codeSwitch = own<void, { controlCode: string }[]>('/control/data', { sends: 'form' });
 
 /** How long the QR code is valid. */

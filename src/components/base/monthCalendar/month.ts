@@ -20,7 +20,7 @@ export function weeksOf(day: string) {
   );
 }
 
-/** The same day `months` later, or earlier if negative. If that month is too short, its last day. */
+/** Adds months to a day; negative ones go back. If the new month has no such day, returns its last day. */
 export function monthsOn(day: string, months: number) {
   const { year, month, date } = parseDay(day);
   const lastDay = new Date(year, month + months + 1, 0);

@@ -18,6 +18,7 @@ export interface Entry extends ServiceEntry {
 }
 
 const [green, orange] = ['#0fa35c', '#f08a00'];
+/** `colour` is that of the icon, by default the app's own. */
 const entry = (
   serviceName: string,
   serviceIcon: ServiceEntry['serviceIcon'],

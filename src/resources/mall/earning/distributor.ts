@@ -12,7 +12,10 @@ import type { MallGoods } from '../goods/goods';
  */
 export type ShareTask = 'one_consume' | 'total_consume' | 'buy_goods';
 
-/** The spending that makes a user a distributor, in yuan: in a single purchase, or in total. */
+/**
+ * The spending with which a user may become a distributor, in yuan: in a single purchase, or in total. These are the
+ * local mall's values: the app reads `auto_share_val` and `total_consume` from the settings.
+ */
 export const DISTRIBUTOR_MIN_SPENDING = { once: 299, altogether: 599 };
 
 /** The mall's rules for becoming a distributor. */
@@ -120,7 +123,7 @@ export interface ShareTold {
 }
 export const shareStatusNow = mall<void, ShareTold>('share.new_apply_status', { method: 'GET' });
 
-/** The goods that have to be bought; `status` is the `share_goods_status` of the settings. */
+/** The text for the goods that have to be bought; `status` is the `share_goods_status` of the settings. */
 export const taskGoods = (status?: number) =>
   status === 1 ? '任意商品' : status === 3 ? '指定分类' : '指定商品';
 
@@ -131,11 +134,14 @@ export function taskDone(task: ShareTask, setting: Partial<ShareSetting>) {
   return `购买${taskGoods(setting.share_goods_status)}`;
 }
 
-/** The percentage of `target` that a sum has reached; `sum` is missing for users who haven't bought anything. */
+/**
+ * The percentage of `target` that a sum has reached. `sum` is missing for users who haven't bought anything. With the
+ * target 0 any purchase is enough.
+ */
 export const percentReached = (sum?: string | null, target = '0') =>
   sum == null ? 0 : Number(target) ? (Number(sum) / Number(target)) * 100 : 100;
 
-/** Whether a text is a mobile number, which may begin with a 0. */
+/** Whether a text is a mobile number, which may begin with a 0. Unlike `phoneReg`, it accepts no landline. */
 export const isMobile = (text: string) => /^0?1\d{10}$/.test(text);
 
 /** The server's message if the mall's own form is missing in an application. */

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { MallOrder } from './order';
 
-/** The courier companies. The mall sends goods with the first one; buyers choose any of them to send goods back. */
+/** The courier companies with which buyers can send goods back. The simulated office sends orders with the first. */
 export const courierCompanies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
 
 /** A tracking event of a parcel. */
@@ -22,8 +22,9 @@ export interface Trace {
 
 /**
  * Tracks a parcel of the user's orders, or one that the user has sent back. `express` is the courier company,
- * `express_no` the waybill number, and `customer_name` the sender's customer number, if the company needs it. The
- * answer has the tracking twice, as pages read it from either place.
+ * `express_no` the waybill number, and `customer_name` the sender's customer number, if the company needs it.
+ *
+ * The answer has the tracking twice, in itself and in its field `express`: some pages read the one, some the other.
  */
 export const parcelTrace = mall<
   { express: string; customer_name: string; express_no: string },
@@ -52,7 +53,7 @@ export interface RiderTrack {
   goods_pic: string;
   goods_name: string;
   goods_num: number;
-  /** 301: the rider is on the way, 302: delivered. */
+  /** 301: the rider is on the way, 302: the rider has delivered the order. */
   status: number;
   status_text: string;
   /** The expected time of arrival; may be empty. */

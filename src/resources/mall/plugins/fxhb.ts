@@ -60,9 +60,11 @@ interface PacketId {
 }
 
 /**
- * Loads the settings, and the id of the packet to show at once. The request names the packet whose link the user has
- * opened; it is empty without a link. If the answer has no id, the page first invites the user to join the link's
- * packet, or without a link to start a new one.
+ * Loads the settings, and the id of the packet to show.
+ *
+ * - `user_activity_id` in the request: the packet whose link the user has opened; empty without a link
+ * - `user_activity_id` in the answer: the packet to show at once. If it is missing or empty, the page first invites the
+ *   user to join the link's packet, or without a link to start a new one.
  */
 export const packetConfig = mall<
   { user_activity_id: number | '' },
