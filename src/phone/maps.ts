@@ -20,7 +20,7 @@ export interface MapPlace {
  * Converts a position for the phone's map app, as "latitude,longitude". Maps that are published in China are some
  * hundred metres off (gcj02); records and the app's own maps use wgs84.
  */
-function onPhoneMap({ latitude, longitude }: MapPlace) {
+function phoneMapPosition({ latitude, longitude }: MapPlace) {
   const spot: [number, number] = [Number(longitude) || 0, Number(latitude) || 0];
   const [x, y] = gcoord.transform(spot, gcoord.WGS84, gcoord.GCJ02);
   return `${+y.toFixed(6)},${+x.toFixed(6)}`;
@@ -29,8 +29,9 @@ function onPhoneMap({ latitude, longitude }: MapPlace) {
 /** The link that opens a place in the phone's map app. Without a position, the map searches for the name. */
 export function mapLink(place: MapPlace, ios: boolean) {
   const { name, address } = place;
-  const point = onPhoneMap(place);
+  const point = phoneMapPosition(place);
   const label = encodeURIComponent(name || address || point);
+  // A missing position counts as 0,0, which the conversion doesn't change.
   const hasPosition = point !== '0,0';
   if (ios) return hasPosition ? `maps:?ll=${point}&q=${label}` : `maps:?q=${label}`;
   return hasPosition ? `geo:${point}?q=${point}(${label})` : `geo:0,0?q=${label}`;
@@ -58,7 +59,8 @@ export async function openMap(place: MapPlace) {
   if (isApp && ((await openOutside(link)) || page !== stack.top)) return;
 
   const { name, address } = place;
-  const copyAddress = () => copy(address || name || onPhoneMap(place), '已复制');
+  const copyAddress = () => copy(address || name || phoneMapPosition(place), '已复制');
+  // Only browsers on phones offer the map app: computers ("web") have none, and the phone app has just tried it.
   const options = [
     ...(platform === 'web' || isApp ? [] : [{ text: '在地图中打开', go: () => (location.href = link) }]),
     { text: '复制地址', go: copyAddress },
@@ -70,7 +72,10 @@ export async function openMap(place: MapPlace) {
   });
 }
 
-/** Opens directions to a place after locating the phone, unless the user has left the page by then. */
+/**
+ * Opens a place in the map app for directions, unless the user has left the page meanwhile. The phone is located first:
+ * if that fails, the user is told why, and no map opens.
+ */
 export async function leadTo(place: MapPlace) {
   const page = stack.top;
   await locate(ROUGH_LOCATION_TIMEOUT_MS);

@@ -13,7 +13,7 @@ export interface Place extends Spot {
   county?: number | string;
 }
 
-const finder: string = import.meta.env.VITE_PLACES || `${localUrl}/places`;
+const placesUrl: string = import.meta.env.VITE_PLACES || `${localUrl}/places`;
 
 /**
  * Searches for places by a word, the nearest first. Without a word: the place at the position, then those around it.
@@ -23,10 +23,10 @@ export async function findPlaces(keyword: string, near?: Spot) {
     keyword,
     ...(near && { longitude: `${near.longitude}`, latitude: `${near.latitude}` }),
   });
-  const found: unknown = await fetch(`${finder}?${query}`, { signal: AbortSignal.timeout?.(8000) })
+  const found: unknown = await fetch(`${placesUrl}?${query}`, { signal: AbortSignal.timeout?.(8000) })
     .then((answer) => answer.ok && answer.json())
     .catch(() => undefined);
-  // A server without this function may send something else.
+  // A server without this function may send something else. The page shows the thrown text to the user.
   if (!Array.isArray(found)) throw '暂时查不到地点，请在地图上点出位置，并写下地址';
   return found as Place[];
 }

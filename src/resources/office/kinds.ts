@@ -74,7 +74,8 @@ function withStableIds(group: AttrGroup, kinds: EditedKind[], createId: () => nu
  * Changes the spec groups, and adapts the variants. Variants that still exist keep their price and stock. New ones get
  * the price of the most similar variant, and a stock of 0.
  */
-export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGroup[]): Kinds {
+export function withGroups(kinds: Kinds, groups: AttrGroup[]): Kinds {
+  const { attr, gone = [] } = kinds;
   let { last_id } = kinds;
   const attr_groups = groups.map((group) => withStableIds(group, [...attr, ...gone], () => ++last_id));
   // The current and the deleted variants that haven't been found again among the new combinations yet.
@@ -167,7 +168,7 @@ export function parseCents(text: string) {
   return cents > MAX_CENTS ? undefined : cents;
 }
 
-/** The reason why a text isn't a valid price. */
+/** The reason why a text isn't a valid price: it is too high, or not a number with up to two decimals. */
 const amountFault = (text: string) =>
   Number(text.normalize('NFKC')) * 100 > MAX_CENTS ? `最高${MAX_CENTS / 100}元` : '最多两位小数';
 

@@ -18,7 +18,10 @@ export interface FormRule {
 const SHOW = -1;
 const HIDE = -2;
 
-/** The keys of the fields that are hidden unless a rule shows them (`has_show` 0). `HIDE` has no effect on them. */
+/**
+ * The keys of the fields that are hidden unless a rule shows them (`has_show` 0). If one rule shows such a field,
+ * others can't hide it: `HIDE` has no effect on these fields.
+ */
 const hiddenAtFirst = (items: FormItem[]) =>
   items.filter(({ data }) => data.key && String(data.has_show) === '0').map(({ data }) => data.key!);
 
@@ -35,6 +38,7 @@ function menuMatches(value: MenuValue, wanted: unknown) {
     return alone_at === day || Boolean(begin_at && end_at && begin_at <= day && day <= end_at);
   }
   if (value.type === 'store') return String(listOf(value.store_id)[0]) === String(listOf(wanted)[0]);
+  // Options and regions.
   if (value.type !== 'time') return partsOf(value.text).join() === partsOf(wanted).join();
   const isPeriodWanted = Array.isArray(wanted) && wanted.length >= 2;
   if (!isPeriodWanted) return value.alone_time === String(listOf(wanted)[0]);
@@ -43,7 +47,10 @@ function menuMatches(value: MenuValue, wanted: unknown) {
   return Boolean(from) && from >= String(wanted[0]) && to <= String(wanted[1]);
 }
 
-/** Whether a field has the value that a rule's condition asks for. Only fields with options can be conditions. */
+/**
+ * Whether a field has the value that a rule's condition asks for. Only menus, and fields with options
+ * ("radio", "select"), can be conditions.
+ */
 function matches(fieldKind: string, value: unknown, wanted: unknown) {
   if (!value) return false;
   if (fieldKind === 'menu') return menuMatches(value as MenuValue, wanted);
@@ -112,8 +119,8 @@ export function runRules(items: FormItem[], rules: FormRule[], initialValues: Fo
 }
 
 /**
- * Adds the values of computed fields. Their formulas can use `price`, the price of a piece without the form. `result`
- * is the value of the last computed field: that is the price with the form.
+ * Adds the values of computed fields. Their formulas can use `price`, the price of all ordered pieces without the form.
+ * `result` is the value of the last computed field: that is the price with the form.
  */
 function calculate(
   items: FormItem[],
