@@ -9,7 +9,7 @@ import { store } from '@/store';
 
 /** The last balance from the server, and the id of its user. */
 const lastBalance = shallowRef<{ userId?: number; yuan: number }>();
-/** Counts requests: only the latest answer is used. */
+/** Counts the requests: only the answer to the latest one is used. */
 let requests = 0;
 /** The last request has failed. */
 const hasFailed = ref(false);

@@ -68,13 +68,15 @@ type Advert = Pick<Category, 'advert_pic' | 'advert_url' | 'advert_open_type'> &
  * parameters. If a page leaves the value of a parameter empty, the advert may have any value there.
  */
 export const leadsTo = (
-  { value, params = [] }: LinkOption,
+  { value: path, params = [] }: LinkOption,
   { advert_url, advert_params }: Pick<Advert, 'advert_url' | 'advert_params'>,
 ) =>
-  value === advert_url &&
+  path === advert_url &&
   params.length === advert_params.length &&
   params.every((param) =>
-    advert_params.some(({ key, value }) => key === param.key && (!param.value || value === param.value)),
+    advert_params.some(
+      (chosen) => chosen.key === param.key && (!param.value || chosen.value === param.value),
+    ),
   );
 
 /** The form of a category. */

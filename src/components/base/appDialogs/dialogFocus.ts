@@ -23,6 +23,7 @@ export const vFocus = {
   mounted(element: HTMLElement & { focusedBefore?: Element | null }) {
     element.focusedBefore = document.activeElement;
     element.addEventListener('keydown', (event) => event.key === 'Tab' && keepFocus(event));
+    // `focusVisible` false: without a ring around the element, as the user hasn't chosen it.
     element
       .querySelector<HTMLElement>('input, button:last-of-type')
       ?.focus({ preventScroll: true, focusVisible: false } as FocusOptions);

@@ -62,7 +62,8 @@ export const NO_CLERK = '无核销信息权限';
 
 /**
  * The rights of the logged-in clerk; refused with `NO_CLERK` for other users. `is_mall` 1: the clerk works at one of
- * the mall's own stores, where cards can be redeemed as well.
+ * the mall's own stores, where cards can be redeemed as well. `is_clerk` 1: the clerk can show the code by which
+ * customers pay; the local server sends 1 to all clerks.
  */
 export const clerkInfo = mall<void, { is_mall: 0 | 1; is_clerk: 0 | 1 }>('clerk.info', { method: 'GET' });
 /** Whether the logged-in user is a clerk. The local server ignores `clerk_id`. */

@@ -126,7 +126,7 @@ const defaults: Omit<Agent, 'status'> = {
 export const completeAgent = <T extends Agent>(record?: PartialAgent<T>): Agent & Partial<T> => ({
   ...defaults,
   ...(record as Partial<T>),
-  status: record ? (record.status ?? 1) : -1,
+  status: record ? (record.status ?? ACCEPTED) : NEVER_APPLIED,
 });
 
 const read = { method: 'GET' } as const;
@@ -161,6 +161,7 @@ export interface CaptainLevel {
   /** The commission in percent. */
   rate?: number;
 }
+/** All levels. Despite the name of this call, the members of a team come from `bonus.team`. */
 export const captainLevels = mall<void, { list: CaptainLevel[] }>('bonus.member', read);
 
 interface TeamMember {

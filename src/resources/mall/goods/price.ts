@@ -20,8 +20,8 @@ export const FREE = '免费';
 export const priceOnRequestText = (ownText?: string) => ownText || '价格面议';
 
 /**
- * The price of goods in a list: in money, or in a sale's own currency plus money. Goods whose price buyers have to ask
- * for have a text instead; `textOnRequest` is the mall's own.
+ * The price of goods in a list: in money ("¥9.90"), or in a sale's own currency plus money ("800积分+9.90元"). Goods
+ * whose price buyers have to ask for have a text instead; `textOnRequest` is the mall's own.
  */
 export function priceContent(goods: Priced, textOnRequest?: string) {
   if (goods.is_negotiable === 1) return priceOnRequestText(textOnRequest);

@@ -23,13 +23,17 @@ type StockByDay = Record<string, number>;
 
 /** The settings of a form's button, with the price of sending the form. */
 export interface FormButton {
+  /** The heading above the price. */
   title: string;
+  /** 1: the heading has the asterisk of required fields. */
   is_required?: number | string;
+  /** The text on the button. */
   btn_title: string;
   /** 1: sending the form costs money. */
   is_pay: number | string;
   /** "alone": a single price, "much": several options with their prices. */
   pay_status: 'alone' | 'much';
+  /** The name of what a single price is for. */
   pay_title: string;
   pay_price: Price;
   /** The price for this user. */
@@ -56,14 +60,17 @@ export interface FormButton {
   time_at: string;
   /** The goods that stand for the price in an order. */
   goods: { id: number; attrs: { attr_id: number; attr_group_id: number }[]; attr_id: number };
-  /** Such as the settings for rewards, `after_send_…`. */
+  /** Further settings, such as those for rewards, `after_send_…`. */
   [more: string]: unknown;
 }
 
 /** The settings of a form's button; the list of options is empty if the server leaves it out. */
 export const buttonOf = ({ data }: FormItem) => ({ pay_price_list: [], ...data }) as unknown as FormButton;
 
-/** The names of the settings for rewards, without "after_send_" in front. */
+/**
+ * The names of the settings for rewards, without "after_send_" in front. The app doesn't read these settings, and the
+ * local server has none.
+ */
 const rewards = ['plugin', 'lottery_limit', 'price', 'integral', 'member_name', 'coupon', 'card'];
 /** The rewards for sending the form, as the operator has set them. The app returns them to the mall with the form. */
 export const rewardsOf = (button: FormButton) => ({
@@ -129,7 +136,10 @@ export function stockOf(button: FormButton, choice: number, days: string[] = [])
   return Math.max(0, Math.min(stock_num, ...days.map((day) => left_on?.[day] ?? stock_num)));
 }
 
-/** Whether the quantity has a limit that is known: if it depends on the days, these have to be chosen first. */
+/**
+ * Whether the quantity has a limit that is known. If the price is per day, the user has to choose the days first,
+ * except if the server doesn't tell the stock of each day (`left_on`).
+ */
 export const isStockKnown = (button: FormButton, choice: number, days: string[]) =>
   stockOf(button, choice) < Infinity &&
   (days.length > 0 || !isOn(button.has_calendar) || !(optionOf(button, choice) ?? button).left_on);

@@ -9,7 +9,7 @@ export interface ShippingAddress extends OrderAddress {
   district_id: number;
   /** Street and door; if the address was chosen on the map, only the door. */
   detail: string;
-  /** Only for addresses chosen on the map: the place as a text, and its position in wgs84. */
+  /** For addresses chosen on the map: the place as a text, and its position in wgs84. Others have "" and null. */
   location: string;
   latitude: number | null;
   longitude: number | null;

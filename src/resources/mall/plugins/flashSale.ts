@@ -27,7 +27,7 @@ declare module '../pages/template' {
 
 /**
  * The note about a flash sale on the ordinary page of its goods. If the goods are even cheaper in another sale at the
- * moment, the note is about that sale.
+ * moment, the note is about that sale. The flash sale itself is a `FlashActivity`.
  */
 export interface FlashSale {
   /** "限时抢购" */

@@ -1,6 +1,7 @@
 /**
- * All sales, by the sign that is in their goods, orders and links. The comments tell the name on the screens, and the
- * folder in `src/plugins` if it has a different name.
+ * All sales, by the sign that is in their goods, orders and links. (Pages that an operator has configured write it with
+ * hyphens: "flash-sale".) The comments tell the name on the screens, and the folder in `src/plugins` if it has a
+ * different name.
  */
 export { advance } from './advance'; // 预售, with a deposit
 export { bargain } from './bargain'; // 砍价
@@ -31,4 +32,5 @@ export { wholesale } from './wholesale'; // 商品批发
 // - `stock` is for shareholders, `bonus` for captains of teams (队长), `region` for agents.
 // - `mch` is for merchants and their office, `clerk` for the staff at a store's counter.
 //
-// Two widgets have misleading names: `appGoodsShop` draws shops, and `appShopProduct` the cart of one shop.
+// Two of the mall's widgets have misleading names: `appGoodsShop` draws shops, and `appShopProduct` the goods of one
+// shop in the cart.
