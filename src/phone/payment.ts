@@ -17,16 +17,20 @@ interface PaymentPlugin {
 }
 
 const names = { alipay: '支付宝', wxpay: '微信支付' };
-const numberOf = {
+/** Reads the number of the bill from the order that the payment app gets. */
+const billNumberOf = {
   alipay: (order: string) => new URLSearchParams(order).get('out_trade_no'),
   wxpay: (order: string) => JSON.parse(order).prepayid,
 };
 
-/** Stands in for the payment app in a browser: a sheet, and a local server that takes the payment. */
+/**
+ * Stands in for the payment app where there is no payment plugin, as in a browser: shows a sheet, and pays on a local
+ * server. Real servers have no bill for this: then the user can't pay this way.
+ */
 async function payHere(provider: Provider, orderInfo: string | object): Promise<PaymentAnswer> {
   const order = typeof orderInfo === 'string' ? orderInfo : JSON.stringify(orderInfo);
-  const no = numberOf[provider](order);
-  const bill = await askStandIn<{ payee: string; amount: string }>(`provider/bill?no=${no}`);
+  const billNumber = billNumberOf[provider](order);
+  const bill = await askStandIn<{ payee: string; amount: string }>(`provider/bill?no=${billNumber}`);
   if (!bill) throw shell() === 'web' ? '请在手机App中付款' : `暂时用不了${names[provider]}，请换一种方式付款`;
   const agrees = await new Promise<boolean>((resolve) =>
     showActionSheet({
@@ -37,7 +41,7 @@ async function payHere(provider: Provider, orderInfo: string | object): Promise<
     }),
   );
   if (!agrees) return 'no';
-  const body = new URLSearchParams({ no, provider });
+  const body = new URLSearchParams({ no: billNumber, provider });
   const signal = AbortSignal.timeout(5000);
   const answer = fetch(`${localUrl}/provider/pay`, { method: 'POST', body, signal });
   return answer.then(({ ok }) => (ok ? 'yes' : 'no')).catch(() => 'unsure');

@@ -28,7 +28,7 @@ const pageOf = ({ id, payWay }: Pick<ListedGoods, 'id' | 'payWay'>): [string, { 
   { goodsId: id },
 ];
 
-/** Opens the page on which a purchase is confirmed and paid. */
+/** Opens the page on which the user confirms and pays a purchase. */
 export const confirmPurchase = (record: Purchase) =>
   openPage('pages/shop/order/shop-order-confirmation', {}, { record });
 
@@ -43,7 +43,7 @@ export function useGoods(id: string, payWay: StorefrontGoods['payWay']) {
       const details = await ask(goodsDetails, { id });
       // If a server doesn't say whether the goods cost money or points, the page's own way to pay applies.
       const goods = { ...details, payWay: details.payWay || payWay, unit: details.unit ?? '' };
-      // An old link may lead to the page for the other way to pay.
+      // An old link may have opened the page for the other way to pay. It isn't replaced while another page covers it.
       if (costsPoints(goods) !== costsPoints({ payWay }) && page.shown)
         await replacePage(page, ...pageOf(goods));
       return goods;

@@ -117,7 +117,10 @@ export interface GoodsFilter {
   typeId?: number | string;
   /** A part of the name. */
   title?: string;
-  /** The sort order: 1 newest first, "2" by sales, "3" by price, both descending; "-2" and "-3" ascending. */
+  /**
+   * The sort order: 1 newest first, "2" by sales, "3" by price, both descending; "-2" and "-3" ascending. By default
+   * the server decides.
+   */
   likeName?: 1 | '2' | '-2' | '3' | '-3' | null;
   /** "1": goods that cost money, "2": points. */
   payWay?: '1' | '2';

@@ -6,11 +6,12 @@ import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** The goods that the user has seen since the app's start, by the address of their page. */
 const seenGoods = new Map<string, GoodsDetail>();
+// Their prices are those of the user who was logged in.
 listen('loggedOut', () => seenGoods.clear());
 
 /**
  * Loads the goods for their page. If the user has seen them before, they show at once, and are reloaded in the
- * background. `load` sends the request, and is told by `isThere` that they show already.
+ * background. `load` sends the request; its `isThere` tells that the page shows goods from an earlier visit.
  */
 export function useGoods<T extends GoodsDetail>(load: (isThere: boolean) => Promise<T>) {
   const { route, query, shown } = usePage();

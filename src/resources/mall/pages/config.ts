@@ -70,6 +70,7 @@ export interface MallNav {
   id?: number;
   /** The page that the entry opens. */
   url: string;
+  /** The route of that page, which the event `tabBarChange` of the tab bar passes on; may be missing. */
   pagePath?: string;
   /** How the page opens: "redirect" replaces the current page, "navigate" opens on top of it. */
   open_type: string;
@@ -144,6 +145,7 @@ export interface QuickNavigation {
 
 /** The operator's settings for the mall. */
 export interface MallSetting {
+  /** The name of the theme, such as "classic-red". Its colours are in the `theme_color` of `MallConfig`. */
   theme_color?: string;
   /** Replaces the price of goods for which buyers have to ask. */
   negotiable_text?: string;
@@ -244,7 +246,7 @@ export interface MallConfig {
 
 /** The mall's own title for a page; empty if there is none. */
 export function barTitle(titles: MallConfig['bar_title'], route: string) {
-  const found = Array.isArray(titles) ? titles.find((one) => route.endsWith(one.route)) : undefined;
+  const found = Array.isArray(titles) ? titles.find((title) => route.endsWith(title.route)) : undefined;
   return found?.title ?? '';
 }
 

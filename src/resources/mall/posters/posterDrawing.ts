@@ -202,7 +202,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   /** The QR code that opens the page of the goods. */
   const code = (x: number, y: number, size: number) =>
     draw('image', { x, y, width: size, height: size, href: picture(info.qrcode_url) });
-  /** The caption of the QR code: `text`, unless the fourth text in `extra_mark` replaces it. */
+  /** The caption of the QR code: `text`, or the fourth text in `extra_mark`, whose other texts aren't drawn. */
   const caption = (x: number, y: number, text: string, more: Partial<Line> = {}) =>
     write({ x, y, colour: INK_3, words: [{ text: info.extra_mark[3] ?? text, size: 28 }], ...more });
   const codeWithCaption = (x: number, y: number, size: number) => [
@@ -237,6 +237,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     ],
     /** The name in large letters above the pictures. */
     3: () => [
+      // A name of one line stands lower than one of two lines.
       ...name(48, nameLines(654, 54).length > 1 ? 112 : 148, 654, 54, ink),
       ...pictures({ x: 48, y: 232, width: 654, height: 654 }, 36),
       box({ x: 48, y: 918, width: 654, height: 368 }, '#FFFFFF', 36),

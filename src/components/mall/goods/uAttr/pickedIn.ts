@@ -21,8 +21,11 @@ export interface SalePicker {
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
   /** The text of the cart button, if the goods can only be bought through the cart: then there is no buy button. */
   cartText?: string;
-  /** Called by the buy button with the chosen goods, instead of opening the checkout page. */
-  buy?: (entry: SubmitMchEntry) => unknown;
+  /**
+   * Called by the buy button instead of opening the checkout page, with the shop's whole part of the order: the chosen
+   * goods, and the fields of the sale.
+   */
+  buy?: (shopOrder: SubmitMchEntry) => unknown;
   /** The text of the buy button. */
   buyText?: string;
   /** The sale hasn't started: there is no buy button, but pieces can already be put into the cart. */
