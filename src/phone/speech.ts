@@ -3,12 +3,13 @@ import { withTimeout } from './patience';
 import { answerModal, showModal } from '@/core/dialogs';
 
 export interface SpeechOptions {
+  /** The speech service that the native plugin uses, such as "baidu". Browsers have their own. */
   engine: string;
   /** Adds punctuation marks. */
   punctuation: boolean;
   /** Goes on listening after a pause. */
   continue: boolean;
-  /** The recogniser's own window. */
+  /** Shows the recogniser's own window. */
   userInterface: boolean;
   /** Milliseconds after which it stops listening. */
   timeout?: number;
@@ -59,17 +60,21 @@ const when = (signal: AbortSignal, run: () => void) =>
 /** The time for the last words to be recognised after the button is released. */
 const LAST_WORDS_MS = 5000;
 
-const inTimeFor = (words: Promise<string>, { released }: Press) =>
+/** Returns the recognised words. Rejects if they don't come in time after the user has released the button. */
+const withLastWordsTimeout = (words: Promise<string>, { released }: Press) =>
   Promise.race([
     words,
     new Promise<void>((resolve) => when(released, resolve)).then(() => withTimeout(words, LAST_WORDS_MS)),
   ]);
 
-/** Recognises what the user says while holding a button. Returns an empty text if the user cancels. */
+/**
+ * Recognises what the user says while holding a button. If the user cancels, callers have to ignore the result: it can
+ * be an empty text, some words or an error.
+ */
 export async function listen(options: SpeechOptions, press: Press): Promise<string> {
-  if (plugin) return inTimeFor(recogniseNative(plugin, options, press), press);
+  if (plugin) return withLastWordsTimeout(recogniseNative(plugin, options, press), press);
   try {
-    if (Recognition) return await inTimeFor(recognise(new Recognition(), options, press), press);
+    if (Recognition) return await withLastWordsTimeout(recognise(new Recognition(), options, press), press);
   } catch (error) {
     // Other errors mean that the browser can't recognise speech: it has no microphone, or its service doesn't respond.
     if (['no-speech', 'aborted'].includes(String((error as SpeechError).code))) throw error;
@@ -82,6 +87,7 @@ async function recogniseNative(plugin: SpeechPlugin, options: SpeechOptions, { r
   when(released, stop);
   when(dropped, stop);
   const { text } = await plugin.startRecognize(options);
+  // With `continue` the plugin may still be listening.
   stop();
   return text;
 }

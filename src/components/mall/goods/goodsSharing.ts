@@ -7,7 +7,8 @@ import { priceContent } from '@/resources/mall/goods/price';
 import { posterCallsOf } from '@/resources/mall/posters/poster';
 import { isUsual, saleEntry, saleOfPage } from '@/resources/mall/sale';
 
-type ShareTexts = Partial<
+/** Further details for sharing, which goods in lists may lack. */
+type SharingDetails = Partial<
   Pick<
     GoodsDetail,
     'pic_url' | 'subtitle' | 'app_share_title' | 'app_share_pic' | 'extra_quick_share' | 'is_video_number'
@@ -20,7 +21,7 @@ type SharedGoods = Pick<
 > & {
   /** The page that the shared link opens. */
   page_url: string;
-} & ShareTexts;
+} & SharingDetails;
 
 /**
  * The props of the share sheet for the goods on the open page. If the open page belongs to a sale, the sheet shares
@@ -29,8 +30,10 @@ type SharedGoods = Pick<
 export function sharingOnPage({ route, query }: Pick<Page, 'route' | 'query'>, goods: SharedGoods) {
   const sign = saleOfPage(route);
   if (!sign || parseRoute(goods.page_url).route === route) return sharingOf(goods);
-  // `user_id` is the friend who has shared the page with this user: the new link gets the user's own id.
+  // `user_id` is the friend who has shared the page with this user. The new link gets the user's own id, from
+  // `shareAppMessage`.
   const { user_id: _, ...params } = query;
+  // Goods can have another id in a sale: `goods` may be the record of the ordinary goods.
   const id = idFrom(params.goods_id ?? params.id) || goods.id;
   // `slice` removes the "#", with which addresses in the browser begin.
   return sharingOf({ ...goods, id, sign, page_url: toAddress(route, params).slice(1) });

@@ -6,7 +6,8 @@ import { getInfo } from '@/session/mallUser';
 /**
  * The state of the picker on a goods page, in which the user chooses a kind of the goods and the number of pieces:
  * `kind` is the chosen one, and `shown` tells whether the picker is open. `open` opens it, or refuses with a message if
- * the user can't buy the goods. `open(true)` is for the cart: it also refuses goods that can only be bought at once.
+ * the user can't buy the goods. `open(true)` is for the cart: it also refuses goods that can't be put into a cart, such
+ * as codes and bookings.
  */
 export function usePagePicker(goods: () => GoodsToPick | undefined) {
   const kind = shallowRef<GoodsAttr>();

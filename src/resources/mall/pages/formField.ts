@@ -78,7 +78,10 @@ export interface FieldSettings {
   /** The text of an agreement. */
   content?: string;
   title_color?: string;
-  /** 1: underlined, 3: `TITLE_INSIDE`, any other: a filled box. */
+  /**
+   * The layout, in `list_style`, or if that is missing, in `style`. 1: underlined, 3: `TITLE_INSIDE`, any other: a
+   * filled box.
+   */
   style?: number | string;
   list_style?: number | string;
   /** The formula of a computed field. */
@@ -216,7 +219,7 @@ export const truncate = (text: string, maxLength: number | string = 0) =>
 const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
 /**
  * The number of pictures that a document needs: one for a license, else both sides. 0 for fields that take any
- * pictures, or none.
+ * pictures, or none. In the forms of orders (`img_upload`), pictures without a `type` are any pictures, too.
  */
 export function documentSides({ id, data: { type } }: FormItem) {
   const isForAnyPictures = type === 'ordinary' || (id === 'img_upload' && !type);
@@ -236,11 +239,15 @@ interface Fault {
 /** The number of chosen options or uploaded files. */
 const count = (value: unknown) => (Array.isArray(value) ? value.filter(Boolean).length : 0);
 
-/** Checks the length of a text, or the number of choices or files. Empty optional fields are valid. */
+/**
+ * Checks the minimum length of a text, or the number of choices or files. Texts can't be too long, as their fields take
+ * no more characters than `max`. Empty optional fields are valid.
+ */
 function wrongSize({ id, data }: FormItem, value: unknown) {
   const text = id === 'input' ? ((value as TextValue | null)?.text ?? '') : String(value ?? '');
-  const isText = (id === 'input' || id === 'text') && !isOn(data.is_disabled);
-  if (isText && text.trim() && lettersOf(text.trim()).length < Number(data.min))
+  // The user couldn't lengthen the text of a disabled field.
+  const isEditableText = (id === 'input' || id === 'text') && !isOn(data.is_disabled);
+  if (isEditableText && text.trim() && lettersOf(text.trim()).length < Number(data.min))
     return `最少输入${data.min}个字符`;
   const limits: Record<string, [verb: string, min: unknown, max: unknown, unit: string]> = {
     select: ['选择', data.min, data.max, '项'],
@@ -330,6 +337,7 @@ export function checkForm(
     if (!isField(item) || hidden.has(data.key ?? '')) return;
     const entered = values[index];
     const isBlank = typeof entered === 'string' && !entered.trim();
+    // A switch that is off counts as missing, too: if it is required, the user has to switch it on.
     const value = (!isBlank && entered) || null;
     // An entry's `key` is the kind of field, and `unique` the field's own key.
     const entry = { key: id, label: data.title!, value, required: data.is_required };

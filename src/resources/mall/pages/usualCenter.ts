@@ -55,6 +55,7 @@ export const usualCenter = (
       balance: 1,
       coupon: 1,
       card: 1,
+      // The mall offers its users a balance.
       recharge_setting: { status: 1 },
       // The page that opens from the points.
       integer_page_url: '/pages/user-center/integral-detail/integral-detail',

@@ -5,7 +5,7 @@ import { isPercentage, type CouponType } from '../people/coupon';
 import type { Poster } from '../posters/poster';
 
 // Exchange codes bring rewards, such as goods or coupons, to the first user who enters them. They are sold on gift
-// cards.
+// cards. The user first redeems the code, and then claims its rewards.
 
 /** How many days a code is valid. */
 export const CODE_DAYS = 365;
@@ -176,7 +176,7 @@ export const giftCards = mall<PageAsked & { keyword?: string }, MallPage<MallGoo
   method: 'GET',
 });
 
-/** A gift card on sale, with its rewards. */
+/** A gift card on sale. Some servers leave out `rewards` and `mode`: then its page doesn't list the rewards. */
 export interface GiftCardGoods extends GoodsDetail, Partial<Pick<CodeContents, 'mode'>> {
   rewards?: CodeReward[];
 }

@@ -63,9 +63,10 @@ export function useSentOrder(page: Page) {
      */
     async wasMadeBefore() {
       const { sent, made } = record();
-      const isMade = sent && (made || (await checkBeforeResend(sent)));
+      // Also checks an unchanged form: some malls ignore the key, and would create a second order.
+      const hasOrder = sent && (made || (await checkBeforeResend(sent)));
       // If the form is unchanged, the user can go on with this order.
-      if (!isMade || isSent()) return false;
+      if (!hasOrder || isSent()) return false;
       forgetUnanswered(sent);
       return true;
     },
@@ -83,9 +84,9 @@ export function useSentOrder(page: Page) {
       const lostKey = unansweredKeys()[SCOPE];
       // If this page has sent an order itself, `wasMadeBefore` checks that one.
       if (record().sent || !lostKey) return;
-      const isMade = await checkBeforeResend(lostKey);
+      const hasOrder = await checkBeforeResend(lostKey);
       forgetUnanswered(lostKey);
-      if (isMade) throw new AlreadySubmitted();
+      if (hasOrder) throw new AlreadySubmitted();
     },
 
     /** Sends the order. If the mall has already created it, only answers what the mall has said then. */
@@ -102,7 +103,8 @@ export function useSentOrder(page: Page) {
         forgetUnanswered(sentKey);
         return submitted;
       } catch (error) {
-        // The error proves that there is no order.
+        // The error proves that there is no order. After a resend only a refusal proves it, as the first request may
+        // have arrived.
         if (isSurelyUnprocessed(error, isResend)) {
           storeNow({ sent: undefined });
           forgetUnanswered(sentKey);

@@ -34,8 +34,9 @@ const ID_CARD = 4;
 const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.mode) !== ID_CARD;
 
 /**
- * A form that the user fills in: its values, the fields that a rule hides, and the errors. Errors are shown once the
- * user has tried to send the form. Values and errors are stored by the index of their field in `items`.
+ * A form whose fields an operator has configured: its values, the fields that a rule hides, and the errors. (For forms
+ * with fixed fields `core/form.ts` has another `useForm`.) Errors are shown once the user has tried to send the form.
+ * Values and errors are stored by the index of their field in `items`.
  *
  * The `checkOptions`:
  *
