@@ -72,10 +72,10 @@ export function askBeforeLeaving(isChanged: () => boolean) {
     isChanged,
     (changed, _, onCleanup) => {
       if (!changed) return;
-      // False: nothing shows until the user taps "back", which then calls `leave`.
+      // Until the input is saved, "back" calls `leave`. False: before that tap nothing shows.
       onCleanup(addOverlay(page, leave, false));
       // "Back" closes the last overlay first. A sheet in which the user has just changed the input is already open, and
-      // has to close before the page: moves `leave` to the beginning.
+      // has to close before the page: so `leave` moves to the beginning of the overlays.
       overlays.pop();
       overlays.unshift(leave);
     },

@@ -9,7 +9,7 @@ export const officeText = officeRecord<{ content: string }>();
 /** The poster behind the form for companies' enquiries; all distances are in px. */
 export interface Poster {
   img: string;
-  /** The picture under the form's submit button. */
+  /** The background picture of the form's submit button. */
   button: string;
   /** The minimum height of the poster. */
   height: number | string;

@@ -73,6 +73,7 @@ const looks: Record<string, RefundLook> = {
   5: { text: '退款成功', tone: 'done' },
   6: { text: '申请驳回', tone: 'refused' },
 };
+/** Withdrawn applications ("7") have no entry in `looks`: they are closed. */
 export const refundLook = ({ orderState }: Pick<AfterSales, 'orderState'>): RefundLook =>
   looks[orderState] ?? { text: '已关闭', tone: 'ended' };
 
@@ -90,7 +91,7 @@ export interface AfterSalesForm {
   num: number;
   /** The buyer's explanation. */
   refundInstructions: string;
-  /** The id of the order's line. */
+  /** The id of the order's line, in spite of the name; `downId` in `AfterSales`. */
   goodsId: number;
   /** The phone number and name of the order's receiver. */
   phone: string;

@@ -3,7 +3,8 @@ import { ask } from '@/core/request';
 import { averagePrice, bandWeight, estimatedYuan, type WeightBand } from '@/resources/recycling/pickup';
 
 /**
- * Asks the server for the average value, in yuan, of a weight range (`kilo`, "5-10kg") in a category of recyclables.
+ * Asks the server for the average value, in yuan, of a weight range (`kilo`, "5-10kg") in a category of recyclables. The
+ * server gets the range as a single number (`bandWeight`): 10 for "5-10kg".
  */
 const askEstimate = async (classifyCode: string, kilo: string) =>
   estimatedYuan(await ask(averagePrice, { classifyCode, kilo: bandWeight(kilo) }));
@@ -29,7 +30,7 @@ export function useEstimate(classifyCode: () => string | undefined) {
   return reactive({
     band,
     price,
-    /** Waits for the price of the latest choice; 0 if there is none. */
+    /** Waits for the price of the latest choice. Resolves with 0 if nothing is chosen, or if there is no estimate. */
     final: async () => (await latest) ?? 0,
   });
 }

@@ -33,7 +33,8 @@ export function useTakePickup(failed: (error: unknown, pickup: Pickup) => unknow
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void failed(error, pickup);
-      // The answer was lost, so the recycler may have the pickup, which is then no longer in the pool: opens its page.
+      // The answer was lost, so the recycler may have the pickup, which is then no longer in the pool: opens its page,
+      // which shows that. With "2" the recycler can take the pickup there if it is still free.
       if (fromPool && mayBeProcessed(error) && page.shown) await openPickup(id, '2');
       throw error;
     }

@@ -33,11 +33,14 @@ async function loadPicture(address: string) {
   return picture;
 }
 
-/** Draws goods with their price and the QR code that opens them (`qr` is its address). Answers a data URL. */
-export async function drawPoster({ title, activityPrice, price, img }: Advertised, qr: string) {
+/**
+ * Draws goods with their price and the QR code that opens them. `qrPictureUrl` is the address of the code's picture.
+ * Answers a data URL.
+ */
+export async function drawPoster({ title, activityPrice, price, img }: Advertised, qrPictureUrl: string) {
   const [goodsPicture, qrPicture] = await Promise.all([
     loadPicture(pictureUrl(img)),
-    loadPicture(qr),
+    loadPicture(qrPictureUrl),
     document.fonts.load(PRICE_FONT),
   ]);
   const canvas = document.createElement('canvas');
@@ -67,7 +70,7 @@ export async function drawPoster({ title, activityPrice, price, img }: Advertise
   if (Number(price) !== Number(activityPrice)) {
     const usualPriceStart = priceEnd + 14;
     const usualPriceEnd = write(`¥${moneyText(price)}`, usualPriceStart, PRICE_LINE, fontOf(24), '--ink-3');
-    // Strikes the usual price through.
+    // Strikes the usual price through, in the colour that `write` has just set.
     context.fillRect(usualPriceStart, PRICE_LINE - 9, usualPriceEnd - usualPriceStart, 1.5);
   }
 

@@ -13,7 +13,10 @@ export interface FormGoods {
   /** The first and the last day that can be booked. */
   calendar_start: string;
   calendar_end: string;
-  /** The earliest day for a booking: `calendar_start`, today, or `after_day` days after today. */
+  /**
+   * The earliest day for a booking. "none": `calendar_start`, even if that is past; "today": today; "after": `after_day`
+   * days after today.
+   */
   is_today: 'none' | 'today' | 'after';
   after_day: number;
   /** 1: at most `day_max` days in a row. */
@@ -108,19 +111,22 @@ export function daysAfterTap({ is_alone }: DayRules, chosen: string[], tapped: s
 export const countText = ({ has_kuatian, is_alone, place_unit }: DayRules, days: string[]) =>
   `${days.length - (is_alone ? 0 : has_kuatian)}${place_unit}`;
 
-/** The error message if these days can't be booked; `open` contains the available ones. */
-export function whyNotDays(form: DayRules, open: { has: (day: string) => boolean }, days: string[]) {
-  if (days.some((day) => !open.has(day))) return '请选择连续可用日期';
+/**
+ * The error message if these days can't be booked. All of them have to be available, also the day of departure, which is
+ * free of charge.
+ */
+export function whyNotDays(form: DayRules, availableDays: { has: (day: string) => boolean }, days: string[]) {
+  if (days.some((day) => !availableDays.has(day))) return '请选择连续可用日期';
   // The day of departure is chosen in addition to the days that are counted.
   const maxChosen = form.day_max + (form.is_alone ? 0 : form.has_kuatian);
   if (form.is_day && days.length > maxChosen) return `最多可预约${form.day_max}${form.place_unit}`;
 }
 
 /** The price and stock for the chosen days; undefined until they are complete. */
-export function bookingOf(form: FormGoods, open: AvailableDays, days: string[]) {
-  if (days.length < (form.is_alone ? 1 : 2) || whyNotDays(form, open, days)) return;
+export function bookingOf(form: FormGoods, availableDays: AvailableDays, days: string[]) {
+  if (days.length < (form.is_alone ? 1 : 2) || whyNotDays(form, availableDays, days)) return;
   const isDeparture = (index: number) => !form.is_alone && form.has_kuatian && index === days.length - 1;
-  const values = days.map((day) => open.get(day)!);
+  const values = days.map((day) => availableDays.get(day)!);
   const prices = values.map(({ calc_price }, index) => (isDeparture(index) ? 0 : calc_price));
   const cents = prices.reduce<number>((sum, price) => sum + centsOf(price), 0);
   const date: BookedDays = {

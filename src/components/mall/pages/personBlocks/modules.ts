@@ -3,8 +3,8 @@ import { lazyModule, type Module } from '@/components/mall/pages/diyItems/module
 import type { MenuEntry, UserBlocks } from '@/resources/mall/pages/userCenter';
 
 /**
- * The widgets for the blocks that only the user center has, by the kind of block. Except for the menu's, their code is
- * loaded once a template uses them.
+ * The widgets for the blocks that only the user center has, by the kind of block. Except for the menu's, the code of a
+ * widget is loaded once a page has such a block.
  */
 export const personModules: Record<keyof UserBlocks, Module> = {
   user: lazyModule(() => import('@/components/mall/pages/appUser/appUser.vue')),
