@@ -35,6 +35,7 @@ const visitPage = () => stack.pages.find(({ route }) => route === VISIT_PAGE);
 /** Closes the page of the visit, unless the resident has opened another page above it. */
 async function closeVisit() {
   const page = visitPage();
+  // `shown` is also true while the whole app is in the background.
   if (page?.shown) await closePage(page);
 }
 
@@ -45,9 +46,9 @@ async function closeVisit() {
  * 2. The bin answers 200: the resident can drop the waste, and the visit's page opens.
  * 3. The bin reports what it has recognised, and at last the address of its photo.
  *
- * The session holds the connection, and a timer that ends the visit if the bin stays silent. The bin's reports go to
- * the store (`store.websocket`), where the visit's page reads them. When the visit ends, that page closes, but only
- * while it is in front.
+ * The session holds the connection, and a timer: it ends the visit if the bin stays silent, or closes the visit's page
+ * some time after the photo. The bin's reports go to the store (`store.websocket`), where the visit's page reads them.
+ * When the visit ends, that page closes, but only while it is in front.
  */
 class BinSession {
   private socket?: WebSocket;
@@ -70,7 +71,7 @@ class BinSession {
     this.socket.onmessage = ({ data }) => this.handleMessage(String(data));
   }
 
-  /** Sends the resident's id to the bin with this id. */
+  /** Sends the resident's id to a bin. `bin` is the bin's id, from its QR code. */
   register(bin: unknown) {
     // The connection may have been lost while the resident was looking for the code.
     if (!this.connected) this.connect();
@@ -102,7 +103,10 @@ class BinSession {
     void this.reportEnd?.();
   }
 
-  /** Called when the visit's page is unmounted. Ends the visit, unless that page is still open and mounted anew. */
+  /**
+   * Called when the visit's page is unmounted. Ends the visit, unless that page is still open: then it is only mounted
+   * anew, such as after an error.
+   */
   leave() {
     if (!visitPage()) this.end();
   }
@@ -157,7 +161,8 @@ class BinSession {
     }
     // Messages with the word "jump" are no reports for the resident.
     if (!object || text.includes('jump')) return;
-    // `btnIndex` is the kind of waste that the bin has recognised (`binKinds`).
+    // `object` is the report: a text, or the photo's URL. `btnIndex` is the kind of waste that the bin has recognised
+    // (`binKinds`).
     const reported = { btnIndex: aiEntity?.type, message: object };
     websocket.$patch(reported);
     setStorageSync(REPORTED, reported);

@@ -3,7 +3,7 @@ import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 import { store } from '@/store';
 
 interface CheckoutOptions {
-  /** The order holds personal data: then it isn't stored, and lost after a reload. Such orders have no `names`. */
+  /** The order holds personal data: then it isn't stored, and lost after a reload. `names` has no effect then. */
   secret?: boolean;
   /** The name of a sale's own colours. */
   theme?: string;

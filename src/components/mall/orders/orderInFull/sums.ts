@@ -19,6 +19,7 @@ function freightText(order: MallOrder) {
   const { freights } = deliveriesOf(order) ?? {};
   if (!freights) return `￥${amountAsSent(order.express_price)}`;
   const freightPerDelivery = Number(order.express_price) / freights;
+  // `moneyText` writes this calculated amount with two decimals; `amountAsSent` leaves a server's text as it is.
   return `￥${moneyText(freightPerDelivery)}${freightPerDelivery ? `x${freights}期` : ''}`;
 }
 
@@ -40,9 +41,10 @@ export function sumsOf(order: MallOrder): Sum[] {
     discount('会员折扣', order.member_deduction_price_count),
     discount('积分抵扣', order.integral_deduction_price),
     discount('优惠券抵扣', order.coupon_discount_price),
+    // The sale's own discounts. Negative values are surcharges.
     ...discount_list.map(({ label, value }) => deductionOf(label, value)),
     discount('满减优惠', order.full_reduce_price),
-    // `back_price`: the shop has changed the price after the order.
+    // `back_price`: the shop has changed the price after the order; positive if it was reduced.
     Number(order.back_price || 0) !== 0 && deductionOf('订单改价', order.back_price),
   ];
   return sums.filter((sum) => sum !== false);
