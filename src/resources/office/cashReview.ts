@@ -19,7 +19,10 @@ const payeeLabels: Record<string, [name: string, account: string]> = {
   [reviewWays.wechat]: ['微信昵称', '微信号'],
   [reviewWays.bank]: ['开户人', '银行卡号'],
 };
-/** The labels for a way of payment: `pay_type` is one of the texts in `reviewWays`. */
+/**
+ * The labels for a way of payment: `pay_type` is one of the texts in `reviewWays`. For `auto` and `balance` the labels
+ * don't matter: they only show beside a name or an account.
+ */
 export const payeeLabelsOf = (pay_type: string) => payeeLabels[pay_type] ?? ['支付宝姓名', '支付宝帐号'];
 
 /** A cash-out that the mall's office has to approve or to pay. */
@@ -38,7 +41,7 @@ export const toPay = ({ cash, money }: Pick<ReviewedCash, 'cash' | 'money'>) =>
 export interface EarnerTab {
   key: EarnerKind;
   name: string;
-  /** The name of their earnings. */
+  /** The name of their earnings: "分销佣金" */
   plugin: string;
   count: number;
 }

@@ -33,15 +33,18 @@ export const findShopGoods = points<
 >('/web/shoppointsmall/get');
 
 /**
- * Orders `shopnum` pieces of the goods `shopuuid`: `parmuuid` is the id of the variant, `shopcost` the price in points,
- * and `mode` always 0.
+ * Orders `shopnum` pieces of the goods `shopuuid`: `parmuuid` is the id of the variant, and `shopcost` the price of all
+ * pieces, in points. The server needs the field `mode`, which is always 0.
  */
 export const orderShopGoods = points<
   { shopcost: number; shopnum: number; shopuuid: string; parmuuid: string; mode: 0; addressid: number },
   { orderuuid: string }
 >('/web/shoppointsmallorder/insert');
 
-/** Pays an order with points: `shopjifen` is the price. Some servers answer a mere "成功". */
+/**
+ * Pays an order with points: `shopjifen` is the price of all pieces. Some servers answer only the text "成功", without
+ * the usual code.
+ */
 export const payShopGoods = points<{
   orderuuid: string;
   parmuuid: string;

@@ -11,7 +11,7 @@ import { isPercentage } from '../people/coupon';
 /** How long a member's pay code is valid. */
 export const PAY_CODE_TTL = 5 * MINUTE;
 
-/** How much longer a pay code is valid after a clerk has scanned it, and while the clerk enters the amount. */
+/** Once a clerk has scanned a pay code, it stays valid for at least this time, in which the clerk enters the amount. */
 export const SCANNED_CODE_TTL = 2 * MINUTE;
 
 /** The maximum amount of a payment, in yuan. */
@@ -78,7 +78,7 @@ interface NamedStore {
   id: number;
   name: string;
 }
-/** The store at which a clerk takes payments. */
+/** The store at which a clerk takes payments, and those to choose from. */
 export interface Place {
   /** Missing until a clerk of several stores has chosen one. */
   store?: NamedStore;

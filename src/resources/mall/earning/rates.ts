@@ -13,8 +13,8 @@ export const distributorRates = [
 ];
 
 /**
- * The levels of captains of teams: the number of distributors needed, and the commission on the team's orders in
- * percent.
+ * The levels of captains of teams: the number of distributors that the team needs (`condition`), and the commission on
+ * the team's orders, in percent.
  */
 export const teamCaptainRates = [
   { id: 1, name: '初级队长', condition: 0, rate: 2 },

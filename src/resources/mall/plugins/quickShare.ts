@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { MallPage } from '../goods/goods';
 import type { Poster } from '../posters/poster';
 
-/** A ready text with pictures or a video for sharing: about goods, or with news of the neighbourhood. */
+/** A ready-made text with pictures or a video for sharing: about goods, or with news of the neighbourhood. */
 export interface QuickShareItem {
   id: number;
   /** 1: pinned to the top. */

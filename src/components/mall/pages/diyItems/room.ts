@@ -25,10 +25,11 @@ export const spaceAround = ({ bg_padding, c_padding_top, c_padding_lr, c_padding
   padding: cssSizes(c_padding_top, c_padding_lr, c_padding_bottom),
 });
 
-/** The rounded corners of a part. */
-export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacing) => ({
-  borderRadius: cssSizes(...((top ?? bottom) === undefined ? [] : [top, top, bottom, bottom])),
-});
+/** The rounded corners of a part; undefined leaves the widget's own. */
+export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacing) => {
+  const areSet = (top ?? bottom) !== undefined;
+  return { borderRadius: areSet ? cssSizes(top, top, bottom, bottom) : undefined };
+};
 
 // An operator's background has a `position` from 1 to 9, row by row from the upper left corner, and a `mode` from 1 to
 // 4 for how it repeats.
@@ -36,7 +37,10 @@ const horizontalPositions = ['left', 'center', 'right'];
 const verticalPositions = ['top', 'center', 'bottom'];
 const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
 
-/** The CSS of a background that an operator has set. */
+/**
+ * The CSS of a background that an operator has set. Its picture is sized in percent of the part; without a height it
+ * keeps its proportions.
+ */
 export function backgroundOf(ground: Ground) {
   const { backgroundColor, backgroundPicUrl: picture, backgroundWidth, backgroundHeight } = ground;
   const [positionIndex, modeIndex] = [Number(ground.position) - 1, Number(ground.mode) - 1];
