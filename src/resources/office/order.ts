@@ -145,7 +145,8 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
 
 /**
  * The buttons that are always visible: all of them if they fit, else the last two. The others open from a menu. For
- * orders that are picked up at a counter "发货" is always in the menu, as it is never the next step.
+ * orders that are picked up at a counter "发货" is always in the menu, as it is never the next step; it still counts
+ * when the function checks whether the buttons fit.
  */
 export function visibleActions(actions: OrderAction[], isDetail = false, isPickup = false) {
   // On the order's own page the buttons are larger.
@@ -200,8 +201,8 @@ export const officeOrders = officeCall<OfficeSearch & { page: number }, { list: 
   { method: 'GET' },
 );
 /**
- * The office's refund requests: the search has the `status` 2. The path is that of `officeOrders`, so `like` tells the
- * type of the answer.
+ * The office's refund requests: the search has the `status` 2. The path is that of `officeOrders`, whose answer has
+ * another type: so `like` names this answer's type in told.json.
  */
 export const officeRefunds = officeCall<OfficeSearch & { page: number }, { list: OfficeRefund[] }>(
   'order_list',

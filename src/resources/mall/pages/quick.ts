@@ -29,8 +29,8 @@ export interface QuickCartLine {
 }
 
 /**
- * Changes either all of these lines, or none. The app stores them until the server has answered, with the idempotency
- * key (`key`).
+ * Changes either all of these lines, or none. `cartChanges.ts` makes the idempotency key (`key`), and stores key and
+ * lines until the server has answered.
  */
 export const quickCart = mall<{ list: QuickCartLine[]; key: string }>('quick.cart', {
   once: true,

@@ -19,14 +19,15 @@ export interface TemplateLink {
   params?: { key: string; value: string | number }[] | string;
 }
 
-/**
- * The padding and round corners of a part; `c_` is for its content. Without them it looks like the page's white cards.
- */
+/** The padding and round corners of a part, in layout units. By default they are those of the page's white cards. */
 interface Spacing {
+  /** The colour of the padding. */
   bg_padding?: string;
   c_padding_top?: number | string;
+  /** Left and right. */
   c_padding_lr?: number | string;
   c_padding_bottom?: number | string;
+  /** The radius of the upper and of the lower corners. */
   c_border_top?: number | string;
   c_border_bottom?: number | string;
 }
@@ -57,6 +58,7 @@ export interface GoodsModule extends Spacing, Ground, GoodsLook {
   catList?: { menuName: string; goodsList: MallGoods[] }[];
   /** The style of the tabs: 1 underlined, 2 rounded. */
   catStyle?: number;
+  /** The colour of the chosen tab's line or rounded background. The next two are for the tabs' texts. */
   tagColor?: string;
   catSelectedColor?: string;
   catUnselectedColor?: string;
@@ -103,6 +105,7 @@ export interface Modules {
     leftIcon?: string;
     placeholder?: string;
     placeholderColor?: string;
+    /** The kind of this link is in `openType`, not in `open_type`. */
     link?: TemplateLink & { openType?: string };
   };
   background: Ground;
@@ -122,7 +125,7 @@ export interface Modules {
     /** Servers use either name for the picture. */
     banners: (TemplateLink & { pic_url?: string; picUrl?: string; title?: string })[];
     height?: number;
-    /** 0: the pictures change automatically, any other: only when the user swipes. */
+    /** 0, not 1: the pictures change automatically, any other: only when the user swipes. */
     autoplay?: number;
     /** 1: one picture at a time, 2: the pictures fade into each other; 3 and above: nothing is shown. */
     effect?: number;
@@ -136,6 +139,10 @@ export interface Modules {
     /** The shape of the dots below the pictures: "round" by default. */
     mode?: string;
   };
+  /**
+   * A notice, whose text scrolls through a bar, after `icon` and the title `name`. A tap opens the whole notice, with
+   * the picture `headerUrl` on top.
+   */
   notice: { content: string; name?: string; icon?: string; headerUrl?: string; background?: string };
   'image-text': { content: string; bg?: string };
   /** A heading or a line of text, which may have a link. */
@@ -148,7 +155,7 @@ export interface Modules {
     picUrl?: string;
     color?: string;
     background?: string;
-    /** The size, 36, 28 or 24. */
+    /** 36, 28 or 24 layout units. */
     fontSize?: number;
   };
   /** A cube, a grid of pictures; `style` sets their number and arrangement, see `cube.ts`. */
@@ -156,7 +163,7 @@ export interface Modules {
     style: number;
     list: (TemplateLink & Place & { pic_url: string; name: string })[];
     height?: number;
-    /** Areas of the cube with links of their own. */
+    /** Areas of the cube with links of their own; `value` is the link's address. */
     hotspot?: (Place & { link?: { value: string; open_type: string } })[];
   };
   video: Spacing & { url: string; pic_url?: string; hasAuto?: boolean; hasCycle?: boolean };
@@ -227,13 +234,13 @@ export type PageTemplate = {
   time: string;
 } & ({ type: 'diy'; home_pages: DiyPage } | { type: 'mall'; home_pages: { key: 'mch' }[] });
 
-/** The data of the last part of this kind, on any tab. */
+/** The data of the page's part of this kind, on any tab. If there are several such parts, the last one counts. */
 export function settingsOf<Kind extends ModuleKind>({ navs }: DiyPage, kind: Kind) {
   const items = navs.flatMap(({ template }) => template.data);
   return items.findLast(({ id }) => id === kind)?.data as Modules[Kind] | undefined;
 }
 
-/** Loads a page of the mall by its id, or its home without one. The phone's position is for the distances of stores. */
+/** Loads a page of the mall by its id; 0 is the mall's home. The phone's position is for the distances of stores. */
 export const pageTemplate = mall<
   { page_id: number; longitude?: number | string; latitude?: number | string },
   PageTemplate
