@@ -45,8 +45,8 @@ const plugin = nativePlugin<OutsideLoginPlugin>('outsideLogin');
 const names = { weixin: '微信', alipay: '支付宝' };
 
 /**
- * Logs in with the user's account at WeChat or Alipay. Rejects if the user refuses or it fails; with a message if this
- * device can't log in that way.
+ * Logs in with the user's account at WeChat or Alipay. If this device can't log in that way, rejects with a text for
+ * the user. If the user refuses or the login fails, rejects with anything else: callers then show their own message.
  */
 export async function outsideLogin<P extends keyof Profiles>(provider: P): Promise<Login<Profiles[P]>> {
   if (plugin) return answerFromOtherApp(plugin.login({ provider, scopes: 'auth_user' }));
@@ -65,12 +65,12 @@ export async function outsideLogin<P extends keyof Profiles>(provider: P): Promi
   return { code: data.code, profile: profiles[provider] };
 }
 
-/** Browsers have no such accounts: offers that of the demo resident, and a new one for this browser. */
+/** Browsers have no such accounts: offers that of the demo resident, and one that only this browser has. */
 function choosePerson(provider: keyof Profiles) {
-  const newKey = getStorageSync('outsideAccount') || `${Date.now()}${Math.random()}`.replace('.', '');
-  setStorageSync('outsideAccount', newKey);
+  const browserAccount = getStorageSync('outsideAccount') || `${Date.now()}${Math.random()}`.replace('.', '');
+  setStorageSync('outsideAccount', browserAccount);
   const people = [
-    { key: newKey, nickName: '青山', picture: '/images/avatars/5.png' },
+    { key: browserAccount, nickName: '青山', picture: '/images/avatars/5.png' },
     { key: 'linxiaomei', nickName: '林晓梅', picture: '/images/avatars/1.png' },
   ];
   return new Promise<(typeof people)[number]>((resolve, reject) =>

@@ -2,35 +2,39 @@ import { showImagePreview, type ImagePreviewInstance } from 'vant/es/image-previ
 import 'vant/es/image-preview/style/index';
 import { addOverlay, onceCovered, stack } from '@/core/pages';
 
+/** The library's preview, which is used again each time. Its type lacks the method `close`. */
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
-let forget = () => {};
+/** Ends what closes the latest preview from outside: the back key, and another page that opens. */
+let stopClosers = () => {};
 
 /**
  * Adds labels for screen readers, which the library lacks. Repeated for each slide, as pictures are drawn only when
- * they come near.
+ * they come near. `hint` is the label of the whole preview; the styles of the class `says` also show it as a text.
  */
-const addLabels = (says: string) =>
+const addLabels = (hint: string) =>
   setTimeout(() => {
     const box = document.querySelector('.van-image-preview');
-    box?.setAttribute('aria-label', says || '大图');
+    box?.setAttribute('aria-label', hint || '大图');
     box?.querySelector('.van-image-preview__close-icon')?.setAttribute('aria-label', '关闭');
     box
       ?.querySelectorAll('.van-swipe-item')
-      .forEach((slide, at) => slide.querySelector('img')?.setAttribute('aria-label', `第${at + 1}张`));
+      .forEach((slide, index) => slide.querySelector('img')?.setAttribute('aria-label', `第${index + 1}张`));
   });
 
 /**
  * Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them, and calls
- * `closed` with the position of the current one. `says` is a hint below the pictures.
+ * `closed` with the position of the current one. `hint` is a text below the pictures.
  */
-export function preview(pictures: string[], start = 0, closed?: (at: number) => void, says = '') {
-  let at = start;
-  forget();
+export function preview(pictures: string[], start = 0, closed?: (index: number) => void, hint = '') {
+  let currentIndex = start;
+  // An earlier preview may still be open: the new one takes its place.
+  stopClosers();
   const close = () => view?.close?.();
-  const [uncover, stay] = [addOverlay(stack.top!, close), onceCovered(close)];
-  forget = () => {
-    uncover();
-    stay();
+  const removeOverlay = addOverlay(stack.top!, close);
+  const stopWaitingForPage = onceCovered(close);
+  stopClosers = () => {
+    removeOverlay();
+    stopWaitingForPage();
   };
   view = showImagePreview({
     images: pictures,
@@ -39,15 +43,15 @@ export function preview(pictures: string[], start = 0, closed?: (at: number) => 
     closeable: true,
     closeOnPopstate: false,
     teleport: '#app',
-    className: says && 'says',
+    className: hint && 'says',
     onChange(index) {
-      at = index;
-      addLabels(says);
+      currentIndex = index;
+      addLabels(hint);
     },
     onClose() {
-      forget();
-      closed?.(at);
+      stopClosers();
+      closed?.(currentIndex);
     },
   });
-  addLabels(says);
+  addLabels(hint);
 }

@@ -8,7 +8,7 @@ export interface CartLine {
   id: number;
   goodsId: number;
   title: string;
-  /** The current price of one piece. */
+  /** The current price of one piece in yuan: goods that cost points never get into the cart. */
   activityPrice: number;
   num: number;
   /** A JSON text: a record whose `img0` is the picture. */

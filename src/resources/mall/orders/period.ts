@@ -14,7 +14,7 @@ export interface CurrentPeriod {
   is_can_send: 0 | 1;
   /** 0: on time, any other: postponed; the codes are those of `Period` in `weeklyBuy.ts`. */
   is_delay: number;
-  /** "2026-12-24" */
+  /** The day for which the delivery is planned: "2026-12-24" */
   send_time: string;
 }
 
@@ -29,6 +29,7 @@ export interface PeriodExpress {
    * - Picked up at a store: always 1.
    */
   send_type: 1 | 2;
+  /** The name of the courier company, and the waybill number. */
   express: string;
   express_no: string;
   /** The shop's customer number at the courier company. */
@@ -52,6 +53,7 @@ export interface PeriodInFull {
   is_confirm: 0 | 1;
   /** 0: on time, any other: postponed; the codes are those of `Period` in `weeklyBuy.ts`. */
   is_delay: number;
+  /** The day for which the delivery is planned: "2026-12-24" */
   send_time: string;
   /** The time at which it was received or handed over; empty until then. */
   confirm_time: string;

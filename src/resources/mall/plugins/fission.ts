@@ -8,6 +8,8 @@ import { DAY } from '../../base/time';
 /**
  * Rewards for inviting friends ("fission"): a first one for taking part, and further ones for certain numbers of
  * friends. If a reward is goods, the user orders them free of charge.
+ *
+ * The entry is empty, as the app treats these orders like ordinary ones.
  */
 export const fission: SaleEntry = {};
 
@@ -109,7 +111,7 @@ export interface Friend {
 export interface Cell {
   /** The friend's number in the order of joining, counted from 0. */
   index: number;
-  /** -2: the cell is free. */
+  /** -2: the cell is free, 1: a friend has joined. */
   is_exchange: -2 | 1;
   /** Cells are always small, rewards are larger. */
   level: 'small';

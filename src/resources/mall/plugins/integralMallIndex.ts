@@ -2,12 +2,12 @@ import { mall } from '../../base/call';
 import { isPercentage, type CouponRecord } from '../people/coupon';
 import type { GoodsAttr, GoodsDetail, MallPage } from '../goods/goods';
 
+// The points mall ("integral_mall"), where users exchange the mall's points for goods and coupons.
+
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-// The points mall ("integral_mall"), where users exchange the mall's points for goods and coupons.
-
-/** The design of the top of its start page: URLs of pictures (`_bg`, `_icon`), and colours of texts (`_text`). */
+/** The design of the top of the start page: URLs of pictures (`_bg`, `_icon`), and colours of texts (`_text`). */
 interface HeadLook {
   top_bg: string;
   integral_text: string;

@@ -34,7 +34,7 @@ export interface CardGift {
   send_num: number;
 }
 
-/** A member card on sale, valid for `expire_day` days. */
+/** One of the options to buy the member card: it is then valid for `expire_day` days. */
 export interface CardOption {
   id: number;
   price: string;
@@ -52,8 +52,8 @@ export interface MemberCard {
 }
 
 /**
- * The goods that are cheaper with the card. `all`: all of the mall's own goods. Otherwise they are in `goods`, and their
- * categories in `cats`.
+ * The goods that are cheaper with the card. `all`: all of the mall's own goods. Otherwise `cats` are the categories to
+ * which the card applies, and `goods` the goods in them.
  */
 export interface Covered {
   goods: MallGoods[];
@@ -61,7 +61,7 @@ export interface Covered {
   all: boolean;
 }
 
-/** The membership of a user who holds the card. */
+/** The membership of a user who holds the card. The fields `image_…` have nothing to do with pictures. */
 export interface CardHolder {
   /** The user's purchases of the card; `detail_id` is the chosen option. */
   order: { detail_id: number }[];
@@ -94,6 +94,7 @@ export const coveredGoods = mall<{ page: number; size?: number }, MallPage<MallG
 /** Recommended goods, for cards that cover all goods. */
 export const recommendedWithCard = mall<void, { list: MallGoods[] }>('vip_card.recommend', read);
 export const memberCardPoster = mall<void, Poster>('vip_card.poster', read);
+/** Orders the card; `id` is that of the chosen `CardOption`. */
 export const buyCard = mall<{ id: number }, Submitted>('vip_card.order_submit', { once: true });
 
 /** The server's messages if the mall doesn't sell the card (`closed`), or not to this user (`forbidden`). */

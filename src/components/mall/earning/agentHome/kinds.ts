@@ -84,6 +84,7 @@ export const roles: Record<AgentRole, Role> = {
     payoutPage: ['plugins/region/cash/cash'],
     applicantMenu: [],
     agentMenu: [
+      // `cash_detail` is the title of the page with the payouts, which this page opens.
       ['区域分红', 'plugins/region/bonus/bonus', { name: '区域分红', cash_detail: '提现明细' }],
       ['提现明细', 'plugins/region/cash-detail/cash-detail', { name: '提现明细' }, 'total_cash'],
       ['区域升级', 'plugins/region/update/update'],
