@@ -56,18 +56,20 @@ async function fetchFile(url: string, kind: string, method = 'GET') {
 }
 
 /**
- * Saves a video by way of a file: it is too large to be passed to the plugin, which can't handle a failed download.
+ * Downloads a video to a file, and passes the file's path to the plugin: the video itself would be too large. The
+ * plugin could download videos, too, but can't handle a failed download.
  */
 async function saveVideo(url: string, into: { albumIdentifier?: string }) {
   await fetchFile(url, 'video', 'HEAD');
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
   // Not under its own name: the plugin can't find files with a space in their name.
-  const copy = { path: `video${/\.\w+$/.exec(nameIn(url) ?? '.mp4')![0]}`, directory: Directory.Cache };
+  const [extension] = /\.\w+$/.exec(nameIn(url) ?? '.mp4')!;
+  const copy = { path: `video${extension}`, directory: Directory.Cache };
   const { path } = await Filesystem.downloadFile({ ...copy, url: new URL(url, location.href).href });
   await album.saveVideo({ path: path!, ...into }).finally(() => Filesystem.deleteFile(copy));
 }
 
-/** The address under which a picture can be saved by a long press. */
+/** The address under which a picture can be saved by a long press: its own, or for an SVG drawing a PNG copy's. */
 export async function savableAddress(url: string) {
   const file = await fetchFile(url, 'image').catch((failure) => {
     // The picture's server doesn't allow pages to read it (CORS), but the picture can be shown.

@@ -14,13 +14,17 @@ async function readCode(picture: HTMLVideoElement | ImageBitmap) {
 
 /** The text of the QR code or bar code in a photo, if there is one. */
 export async function readPhoto(photo: string) {
-  const drawn = await createImageBitmap(await (await fetch(photo)).blob()).catch(() => {
+  const bitmap = await createImageBitmap(await (await fetch(photo)).blob()).catch(() => {
+    // Actions show a thrown text to the user.
     throw '这张图片打不开，请换一张';
   });
-  return readCode(drawn);
+  return readCode(bitmap);
 }
 
-/** Shows the camera's picture until it has a code, and returns the code's text. The signal turns the camera off. */
+/**
+ * Shows the camera's picture until it has a code, and returns the code's text. If `signal` aborts before that, the
+ * camera is turned off, and the result is undefined.
+ */
 export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal) {
   // The default size of the camera's picture is too small for the fine lines of bar codes.
   const camera = { facingMode: 'environment', width: { ideal: 1280 } };

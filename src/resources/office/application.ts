@@ -64,7 +64,7 @@ export interface MerchantReview extends Omit<Application, Untold>, Partial<Pick<
   user: { nickname: string; avatar?: string };
   /** The county, with its province and city. */
   districts: string;
-  /** The mall's share of the shop's sales, in thousandths. */
+  /** The mall's share of the shop's sales, in thousandths; null until the application is accepted. */
   transfer_rate: number | null;
 }
 // The default for `transfer_rate`, its minimum and its maximum, all in thousandths.

@@ -42,7 +42,7 @@ interface WaybillAsked {
   order_id: number;
   /** The lines of the order that go into the parcel. */
   order_detail_ids: number[];
-  /** The refund request that this parcel replaces goods for. */
+  /** Set if the parcel replaces returned goods: the id of the request to exchange them. */
   order_refund_id?: number;
 }
 /** Gets a waybill from the courier company: its number (`LogisticCode`), and its id (`express_single`). */
@@ -123,7 +123,7 @@ export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPric
   worded: 'msg',
 });
 
-/** Sends all goods of an order that are left, with a courier company; `words` is the shop's remark. */
+/** Sends those goods of an order that weren't sent yet, with a courier company; `words` is the shop's remark. */
 export const sendForShop = shopCall<CourierShipment & { words: string }, string>('order_send', {
   once: true,
   worded: true,

@@ -62,10 +62,10 @@ type RewardText = Omit<RechargeReward, 'name' | 'title'>;
 type DescribeReward = (preset: RechargePreset) => RewardText | undefined;
 
 /** The texts of a reward that is just a number. */
-const numberText = (mark: string | number, text: string, sign = ''): RewardText => ({
+const numberText = (mark: string | number, text: string, currency = ''): RewardText => ({
   mark: String(mark),
   text,
-  lines: [`${sign}${mark}${text}`],
+  lines: [`${currency}${mark}${text}`],
 });
 
 /** The texts of coupons or cards: a single one by its name and value (`worth`), several by their number. */

@@ -65,7 +65,7 @@ export const FREE = 2;
 /** A bundle ("composition"): goods that are cheaper together. */
 export interface Composition {
   id: number;
-  /** 1: fixed, with all of its goods, 2: free, with the main goods, which come first, and any of the others. */
+  /** 1: fixed, with all of its goods, 2: free, with the main goods (first in the list) and any of the others. */
   type: 1 | 2;
   name: string;
   /** The lowest price of the bundle, in yuan. */
@@ -131,13 +131,13 @@ export const bannerOf = (activityBg: string, defaultUrl = '') =>
 /** Whether the goods at this position are required: all goods of a fixed bundle are, and the first of a free one. */
 export const isRequiredAt = (type: Composition['type'], index: number) => type === FIXED || index === 0;
 
-/** The message if the chosen goods aren't a valid bundle. `goods` are the ids of all goods that the bundle offers. */
-export function whyNotBundle(type: Composition['type'], goods: number[], chosen: number[]) {
-  if (new Set(chosen).size < chosen.length || chosen.some((id) => !goods.includes(id)))
-    return '商品和套餐不一致，请重新选择';
-  if (goods.some((id, index) => isRequiredAt(type, index) && !chosen.includes(id)))
+/** The message if the chosen goods aren't a valid bundle. `offeredIds` are those of all goods in the bundle. */
+export function whyNotBundle(type: Composition['type'], offeredIds: number[], chosenIds: number[]) {
+  const areAllOffered = chosenIds.every((id) => offeredIds.includes(id));
+  if (new Set(chosenIds).size < chosenIds.length || !areAllOffered) return '商品和套餐不一致，请重新选择';
+  if (offeredIds.some((id, index) => isRequiredAt(type, index) && !chosenIds.includes(id)))
     return type === FIXED ? '固定套餐的商品不能单独购买' : '搭配套餐必须包含主商品';
-  if (chosen.length < 2) return '请至少再选一件搭配商品';
+  if (chosenIds.length < 2) return '请至少再选一件搭配商品';
 }
 
 /** The variant with the chosen id. If goods have only one variant, it is always chosen. */
@@ -151,17 +151,18 @@ interface ChosenGoods {
 }
 
 /** The price per piece in the bundle, in cents; without a chosen variant it is that of the cheapest one. */
-const priceOf = ({ goods, kind }: ChosenGoods) => centsOf(kind?.price ?? priceRange(goods)[0]);
+const priceInBundle = ({ goods, kind }: ChosenGoods) => centsOf(kind?.price ?? priceRange(goods)[0]);
 /** The stock of the chosen variant, or of all variants. */
 const stockOf = ({ goods, kind }: ChosenGoods) => kind?.stock ?? totalStock(goods);
 /** The price per piece outside of the bundle, in cents. */
-export const usualPrice = (chosen: ChosenGoods) => priceOf(chosen) + centsOf(chosen.goods.off);
+export const usualPrice = (chosen: ChosenGoods) => priceInBundle(chosen) + centsOf(chosen.goods.off);
 
 /** The message if goods can't be chosen now; undefined if they can. */
 export function whyUnavailable(chosen: ChosenGoods) {
   // `Infinity`: the stock is checked below, as a bundle has other messages for it.
   const refusal = whyCannotBuy(chosen.goods, { stock: Infinity }, 1);
-  if (refusal !== undefined || stockOf(chosen)) return refusal;
+  if (refusal !== undefined) return refusal;
+  if (stockOf(chosen)) return undefined;
   // Goods that have left the bundle have no variants in it.
   return chosen.goods.attr.length ? '已售罄' : '已不在活动中';
 }
@@ -182,7 +183,7 @@ export const whyTooMany = (chosen: ChosenGoods[], num: number) =>
 export function costOfBundle(chosen: ChosenGoods[], num: number) {
   const sumOf = (cents: (one: ChosenGoods) => number) =>
     chosen.reduce((sum, one) => sum + cents(one), 0) * num;
-  const total = sumOf(priceOf);
+  const total = sumOf(priceInBundle);
   return { total, saved: sumOf(usualPrice) - total };
 }
 

@@ -16,7 +16,7 @@ export interface WeeklyGoods extends Omit<MallGoods, 'sales'> {
   price_content: string;
 }
 
-/** A price in lists; above 10,000 yuan in units of ten thousand: "1.20w" */
+/** A price in lists; above 10,000 yuan in units of ten thousand, without the cents: "1.20w" */
 export function listPrice(price: Yuan) {
   const wholeYuan = Math.trunc(Number(price));
   return Number(price) > 10_000 ? `${moneyText(wholeYuan / 10_000)}w` : price;
@@ -48,7 +48,7 @@ export interface WeeklyDetail extends GoodsDetail {
     list: WeeklyBuyDay[];
     /** "每周一次" */
     type: string;
-    /** 1: weekly, 2: every two weeks, 3: monthly, 6: on the days of the month in `type_list`. */
+    /** 1: weekly, 2: every two weeks, 3: monthly, 6: on the days of the month in `type_list`; 4 and 5 aren't used. */
     week_type: number;
     type_list: number[];
     /** The mall's word for a delivery; may be empty. */
@@ -139,7 +139,8 @@ export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('
 
 /** Whether the order is open: the buyer can still receive and postpone its deliveries. */
 const isOpen = ({ order }: PeriodInFull) =>
-  // `new_status` above 1: the order is closed. `waits`: it isn't paid, or the buyer has asked to cancel it.
+  // `new_status` above 1: the order is closed. `waits`: the order isn't paid, or the buyer has asked to cancel it. (The
+  // column `waits` of the local server has another meaning.)
   order.new_status <= 1 && !order.waits && !order.is_confirm && !order.is_sale;
 
 /** Whether the buyer can confirm the receipt of this delivery. */

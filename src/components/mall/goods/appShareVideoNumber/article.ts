@@ -41,6 +41,7 @@ export function useArticle(close: () => void) {
 
     Object.assign(article, { article_url: '', isLoading: true });
     hideLoading = showLoading({ title: '加载中' });
+    // Requests the publication: the answer has the id with which `articleUrl` asks for the link.
     const publication = await ask(addMaterial, { goods_id })
       .catch((error: unknown) => {
         const reason = refusalText(error);

@@ -1,7 +1,10 @@
 import { timeChange, timeOf } from '@/resources/base/format';
 import type { SaleModule } from '@/resources/mall/pages/template';
 
-/** The times of an activity, or of a slot in a sale by the hour: the one that is running, or else the next one. */
+/**
+ * When a sale is running, or will run next. Sales by the hour have a slot (`open_date`, `open_time`, `date_time`), all
+ * others an `activity` or `next_activity`.
+ */
 type SaleTimes = Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
 
 /** The text about the time of a sale, and until when its countdown runs, if it has one. */
