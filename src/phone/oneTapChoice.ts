@@ -1,6 +1,6 @@
 /**
- * The user's choice: the operator's token for the phone's number, or another way to log in; undefined if they have
- * closed the page.
+ * The user's choice on the page of the one-tap login: the mobile operator's token for the phone's number, or another
+ * way to log in; undefined if the user has closed the page.
  */
 export type OneTapChoice = { token: string } | 'password' | 'weixin' | undefined;
 

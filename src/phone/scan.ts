@@ -15,8 +15,10 @@ export async function scan(): Promise<string | undefined> {
     const { ScanResult } = await scanner.scanBarcode({
       hint: ANY_CODE,
       scanInstructions: '将二维码或条形码放入框内，即可自动扫描',
-      scanText: ' ',
+      // Without a button, the scan starts by itself. `scanText` would be the button's label.
       scanButton: false,
+      scanText: ' ',
+      // The back camera, with the phone held upright.
       cameraDirection: 1,
       scanOrientation: 1,
     });

@@ -24,7 +24,7 @@ export interface HousingRow {
   geo: {
     /** `x` is the longitude, `y` the latitude. */
     content: { point: { x: number; y: number } };
-    /** In kilometres; without a `value` if the phone's position is unknown. */
+    /** In kilometres (`unit` "km"); without a `value` if the phone's position is unknown. */
     distance?: { value?: number; unit: string };
   };
 }
@@ -37,7 +37,8 @@ export function toCommunity({ id, housingName, address, geo }: HousingRow): Comm
 }
 
 /**
- * Communities near the phone, nearest first. If its position is unknown (''), these are all communities of the town.
+ * Answers the communities near the phone, nearest first. If the phone's position is unknown, '' is sent for it, and the
+ * server answers all communities of the town.
  */
 export const communitiesNear = own<{ longitude: number | ''; latitude: number | '' }, HousingRow[] | null>(
   '/housing/getHousing',

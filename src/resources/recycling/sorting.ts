@@ -59,6 +59,7 @@ export interface SortingEntry {
   category: number;
 }
 
+/** If `tips` is undefined, `text` becomes "null", which the guidance page ignores. */
 const createEntry = (name: string, category: number, tips: unknown): SortingEntry => ({
   name: name + categorySuffix(category),
   lajitipname: name,
@@ -99,6 +100,7 @@ export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
 /** The number of questions in a round of the quiz. */
 export const QUIZ_ROUND = 5;
 
+/** Answers a random question, in a list: a round needs several requests. */
 export const quizQuestions = own<void, SortingAnswer<Question>>('/shooting/choice', {
   sends: 'form',
   bare: true,

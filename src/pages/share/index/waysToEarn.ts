@@ -11,7 +11,7 @@ export function waysToEarn(
 ) {
   // Only the settings for captains are nested in a `list`.
   const bonus = bonus_setting?.list;
-  /** Fills in the form of a user who applies as a shareholder or agent. That for captains starts empty. */
+  /** Fills in the form of a user who applies as a shareholder or agent. The form for captains starts empty. */
   const query = { name: shareInfo.share?.name, mobile: shareInfo.share?.mobile };
   return [
     { key: 'bonus', defaultName: '团队分红', isOffered: bonus?.is_bonus, entrance: bonus, query: {} },
