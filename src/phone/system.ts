@@ -1,4 +1,5 @@
 export interface SystemInfo {
+  /** The phone's system, also in a browser on the phone; "web" on any other device. */
   platform: 'android' | 'ios' | 'web';
   model: string;
   statusBarHeight: number;
@@ -16,6 +17,7 @@ export interface SystemInfo {
 export const shell = () =>
   (globalThis as { Capacitor?: { getPlatform(): string } }).Capacitor?.getPlatform() ?? 'web';
 
+/** How much of the page's edge the phone's own bars cover, in px: `--inset-…` in `styles/base.css`. */
 const insetOf = (side: string) =>
   parseFloat(getComputedStyle(document.documentElement).getPropertyValue(`--inset-${side}`)) || 0;
 

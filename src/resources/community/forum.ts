@@ -43,13 +43,16 @@ export const picturesOf = ({ imgs }: Pick<ForumArticle, 'imgs'>) =>
     .split(',')
     .filter(Boolean);
 
-/** Finds the articles of a type, newest first; one article by its `id`; or those with `likeName` in their title. */
+/**
+ * Finds the articles of a category (`typeId`), newest first; one article by its `id`; or those with `likeName` in their
+ * title.
+ */
 export const forumArticles = own<
   { id?: number | string; likeName?: string; typeId?: number } & Partial<PageAsked>,
   Found<ForumArticle>
 >('/forum/getArticle');
 
-/** An article's comments, newest first. */
+/** The comments of the article with the id `postId`, newest first. */
 export const forumComments = own<{ postId: number | string }, { list: ForumComment[] }>('/forum/getComment');
 
 /** Likes the article or the comment with the id `parentId`; no article has the same id as a comment. */

@@ -92,7 +92,10 @@ export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pa
   return is_confirm ? '该订单已评价' : '确认收货后才能评价';
 }
 
-/** Sends the reviews of all lines; an order can only be reviewed once. */
+/**
+ * Sends the reviews of all lines; an order can only be reviewed once. `grade` repeats `grade_level`: it lists all
+ * grades, with the chosen one marked.
+ */
 export const reviewOrder = mall<{
   order_id: number | string;
   appraiseData: (Review & { grade: ReturnType<typeof gradesWith> })[];

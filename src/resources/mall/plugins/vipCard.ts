@@ -21,5 +21,5 @@ export interface VipCard {
   };
 }
 
-/** The purchase of the paid member card. Its page shows the form of the whole order, not forms of its goods. */
+/** An order of the paid member card. The order's page shows the form of the whole order, not forms of its goods. */
 export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, shownForms: 'order' } };

@@ -22,12 +22,13 @@ export const stepAt = ({ wholesale_rules }: Wholesale, num: number) =>
   wholesale_rules.findLast((step) => step.num <= num);
 
 /**
- * The price of `num` pieces of a variant in cents, if `all` pieces of the goods are ordered together. `cents` is the
- * price of the `num` pieces without a discount. The result is rounded once, and not for each piece.
+ * The price of `num` pieces of a variant in cents. `cents` is their price without a discount, and `allPieces` the
+ * quantity that decides the discount: the pieces of all variants that are ordered together. The result is rounded once,
+ * and not for each piece.
  */
-export function costInQuantity(terms: Wholesale, cents: number, num: number, all = num) {
+export function costInQuantity(terms: Wholesale, cents: number, num: number, allPieces = num) {
   // Calculated without fractions: a discount has at most two decimals.
-  const hundredths = Math.round((stepAt(terms, all)?.discount ?? 0) * 100);
+  const hundredths = Math.round((stepAt(terms, allPieces)?.discount ?? 0) * 100);
   // The quantity reaches no step, or its step has no discount.
   if (!hundredths) return cents;
   // Hundredths of a yuan are cents; hundredths of a tenth are thousandths of the price.
@@ -47,7 +48,7 @@ export const wholesale: SaleEntry = {
   video: false,
   listText: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),
   // A cart may contain goods that aren't sold in quantity any more.
-  quantityPrice: ({ wholesaleGoods: terms }, cents, num, all) =>
-    terms ? costInQuantity(terms, cents, num, all) : cents,
+  quantityPrice: ({ wholesaleGoods: terms }, cents, num, allPieces) =>
+    terms ? costInQuantity(terms, cents, num, allPieces) : cents,
   minQuantityText: leastText,
 };

@@ -16,7 +16,8 @@ const digits = '\\da-z一二三四五六七八九十';
 
 /**
  * A street with a number: "和平路36号", "建国路88号院", "长寿路36弄". In "和平路3号楼" the number is that of a building in an
- * estate. A 街道 is a district, and no street.
+ * estate. A 街道 is a district, and no street. A street after the name of an estate lies inside the estate, and
+ * belongs to the door: 金街3号 in "万达广场金街3号1102".
  */
 const street = new RegExp(`^(?:(?!${estateEndings})\\D)*(?:路|街|(?<!街)道) ?\\d[\\d-]* ?(?:号院?(?!楼)|弄)`);
 /** An estate at the start of a text. */
@@ -31,14 +32,14 @@ const estate = new RegExp(
   ].join('|'),
   'i',
 );
-/** A text that is nothing but a door. */
+/** A text that is nothing but a door. The only letters in it are those of buildings, A to H. */
 const doorPattern = /^[\da-h一二三四五六七八九十东南西北期号楼栋幢座单元层室房户# -]+$/i;
 /** "放门口", "谢谢": no address. */
 const isNote = (text: string) => /^(请|麻烦)?(放|不要|谢谢)\D*$/.test(text);
 
 /**
  * Splits an address into the place, which the map knows, and the door: "3号楼2单元1102室". If the border isn't clear, both
- * are the whole text: a door with too much text can still be found, one with too little can't.
+ * are the whole text: a courier still finds a door with too much text, but not one with too little.
  */
 export function splitDetail(detail: string) {
   if (isNote(detail)) return { place: '', door: '' };
