@@ -4,16 +4,23 @@ import { ownColour } from '@/resources/base/colour';
 import { appName } from '@/resources/base/operator';
 
 const ink = '#222227';
-const button = 'static/login-btn.png';
-const close = 'static/close.png';
+// Pictures in `public`.
+const loginPicture = 'static/login-btn.png';
+const closePicture = 'static/close.png';
 
-/** The configuration of the operator's one-tap page for its plugin: all values are texts. */
+/**
+ * The configuration of the page on which users log in by one tap, with the phone's number. The mobile operator's page
+ * is shown by a native plugin (`oneTap.ts`), which defines the keys, and takes all values as texts. Android and iPhones
+ * have different keys, and only the page on Android has a button to log in by 微信.
+ */
 export function fullScreen(platform: string) {
   const width = String(screen.width - 20);
-  const step = Math.trunc((screen.height - 80) / 20);
+  /** The unit for the position of the lower widgets, which depends on the height of the screen. */
+  const heightUnit = Math.trunc((screen.height - 80) / 20);
   const title = { textContent: `欢迎登录${appName}`, textSize: '30' };
 
-  const both = {
+  /** The settings that are the same on both platforms. */
+  const sharedConfig = {
     setCheckboxHidden: 'false',
     setSwitchHidden: 'false',
     setBackgroundUi: { backgroundColor: '#FFFFFF' },
@@ -22,12 +29,18 @@ export function fullScreen(platform: string) {
     setAppPrivacyOne: { title: '《隐私协议》', url: `${baseUrl}/images/protocol.html` },
     setAppPrivacyTwo: { title: '《注册及服务协议》', url: `${baseUrl}/images/mobileProtocol.html` },
   };
-  const box = { width: '18', height: '18' };
-  const nav = { bgColor: '#FFFFFF', returnImgPath: close };
-  const number = { textColor: ink, textSize: '30' };
+  const checkbox = { width: '18', height: '18' };
+  const headerBar = { bgColor: '#FFFFFF', returnImgPath: closePicture };
+  const phoneNumber = { textColor: ink, textSize: '30' };
   const slogan = { textColor: '#B1B1B1', textSize: '12' };
-  const login = { text: '本机号码一键登录', textColor: '#FFFFFF', textSize: '18', toastHidden: 'false' };
-  const other = { text: '账号登录/注册', textColor: ink, textSize: '16' };
+  const loginButton = {
+    text: '本机号码一键登录',
+    textColor: '#FFFFFF',
+    textSize: '18',
+    toastHidden: 'false',
+  };
+  /** The button for users who log in by password instead. */
+  const passwordButton = { text: '账号登录/注册', textColor: ink, textSize: '16' };
   const privacy = {
     beforeText: '请您阅读并同意',
     baseColor: ink,
@@ -40,22 +53,22 @@ export function fullScreen(platform: string) {
   if (platform === 'android')
     return {
       uiConfig: {
-        ...both,
+        ...sharedConfig,
         setStatusBarColor: '#FFFFFF',
         setStatusBarLightColor: 'true',
-        setCheckBoxUi: { ...box, defaultChecked: 'false' },
-        setNavUi: { ...nav, returnImgWidth: '48', returnImgHeight: '48' },
-        setNumberUi: { ...number, offsetY: '217' },
+        setCheckBoxUi: { ...checkbox, defaultChecked: 'false' },
+        setNavUi: { ...headerBar, returnImgWidth: '48', returnImgHeight: '48' },
+        setNumberUi: { ...phoneNumber, offsetY: '217' },
         setSloganUi: { ...slogan, offsetY: '270' },
-        setLoginBtnUi: { ...login, imgPath: button, width: '300', height: '44', offsetY: '310' },
-        setSwitchUi: { ...other, offsetY: '370', offsetY_B: '' },
+        setLoginBtnUi: { ...loginButton, imgPath: loginPicture, width: '300', height: '44', offsetY: '310' },
+        setSwitchUi: { ...passwordButton, offsetY: '370', offsetY_B: '' },
         setPrivacyUi: { ...privacy, gravity: '1' },
       },
       widgets: {
         widget1: {
           widgetId: 'close',
           type: 'ImageView',
-          backgroundImage: close,
+          backgroundImage: closePicture,
           locate: '1',
           left: '24',
           top: '102',
@@ -69,7 +82,7 @@ export function fullScreen(platform: string) {
           textSize: '13',
           textColor: ink,
           left: '10',
-          top: String(15 * step),
+          top: String(15 * heightUnit),
           width,
           height: '20',
           locate: '0',
@@ -80,7 +93,7 @@ export function fullScreen(platform: string) {
           backgroundImgPath: 'static/wx.png',
           locate: '0',
           left: '160',
-          top: String(16 * step),
+          top: String(16 * heightUnit),
           width: '40',
           height: '40',
         },
@@ -97,29 +110,29 @@ export function fullScreen(platform: string) {
 
   return {
     uiConfig: {
-      ...both,
+      ...sharedConfig,
       presentDirection: '0',
       animationDuration: '1',
-      setCheckBoxUi: box,
+      setCheckBoxUi: checkbox,
       setNavUi: {
-        ...nav,
+        ...headerBar,
         returnImgWidth: '24',
         returnImgHeight: '24',
         returnImgX: '15',
         returnImgY: '10',
         textColor: '#FFFFFF',
       },
-      setNumberUi: { ...number, y: '217' },
+      setNumberUi: { ...phoneNumber, y: '217' },
       setSloganUi: { ...slogan, y: '285' },
       setLoginBtnUi: {
-        ...login,
+        ...loginButton,
         y: '339',
-        imgPath: button,
-        activeImgPath: button,
-        invalidImgPath: button,
-        hightedImgPath: button,
+        imgPath: loginPicture,
+        activeImgPath: loginPicture,
+        invalidImgPath: loginPicture,
+        hightedImgPath: loginPicture,
       },
-      setSwitchUi: { ...other, y: '420' },
+      setSwitchUi: { ...passwordButton, y: '420' },
       setPrivacyUi: { ...privacy, alignment: '1' },
     },
     widgets: [

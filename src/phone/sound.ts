@@ -1,6 +1,6 @@
 /**
- * A sound to play. This file is loaded at the start: phones play only right after a tap, which loading it then would
- * delay.
+ * A sound to play. The app loads this file at its start, not after a tap on a play button: phones refuse to play a
+ * sound if too much time has passed since the tap.
  */
 export function sound(url: string) {
   const audio = new Audio();
@@ -12,6 +12,7 @@ export function sound(url: string) {
     /** Plays from the beginning; settles when the sound has ended or is stopped. */
     play: () =>
       new Promise<void>((resolve, reject) => {
+        // Browsers fire `pause` at the end, too.
         audio.onpause = () => resolve();
         audio.currentTime = 0;
         audio.play().catch(() => reject('语音播放失败，请稍后重试'));

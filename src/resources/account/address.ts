@@ -40,7 +40,10 @@ export const addresses = own<void, Address[]>('/recycle/address', { changes: fal
 /** The server's message once an address has been added; any other tells why it wasn't. */
 export const ADDRESS_ADDED = '成功';
 
-/** Changes the address with this `id`. Without an `id` it adds an address, with `acquiescent` 1: not the default. */
+/**
+ * Changes the address with this `id`; the default address stays the default. Without an `id` it adds an address, with
+ * `acquiescent` 1: not the default.
+ */
 export const saveAddress = own<AddressForm & { id?: string; acquiescent?: 1 }, string>(
   '/recycle/addAddress',
   { once: true, worded: true },

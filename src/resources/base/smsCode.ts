@@ -6,7 +6,7 @@ export const SMS_CODE_TTL = 5 * MINUTE;
 export const MAX_CODE_TRIES = 5;
 /** How long a user waits before the next code can be sent. */
 export const CODE_RESEND_INTERVAL = MINUTE;
-/** After this many codes a phone number gets no more for a while. */
+/** After this many codes in a row a phone number gets no more for the time `SMS_CODES_PAUSE`. */
 export const MAX_SMS_CODES = 10;
-/** How long that pause is. */
+/** Codes count as "in a row" if the time between them is shorter than this. */
 export const SMS_CODES_PAUSE = HOUR;

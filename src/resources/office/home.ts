@@ -15,6 +15,7 @@ export interface OfficeFigures {
 export type Waiting = 'cash' | 'mch' | 'comment';
 
 export interface OfficeHome extends OfficeFigures {
+  /** The shop's name and picture. Some servers send neither these nor `is_open`. */
   name?: string;
   cover_url?: string;
   /** 1: open. 2: closed by the shop itself, or outside of its opening hours. */

@@ -27,6 +27,7 @@ export function useSellStart(
     const { id, template_message_list = [] } = goods()!;
     // Visitors are asked to log in.
     await getInfo();
+    // Asks the user to allow the message, and has the mall send it before the sale.
     await goodsRemind(template_message_list, id);
     reminded.add(id);
   });
@@ -35,7 +36,7 @@ export function useSellStart(
   return reactive({
     /** Seconds until the sale starts; 0 once it has. */
     left: computed(() => Math.ceil(left.value / 1000)),
-    /** Whether the mall offers reminders. If not, nothing takes the place of the buy button before the sale. */
+    /** Whether the mall offers reminders. If not, there is no button at all in this place until the sale starts. */
     canRemind: computed(() => isOn(store.mallConfig.mall.setting.is_remind_sell_time)),
     isSet,
     text: computed(() => (isSet.value ? '已设置提醒' : '开售提醒')),

@@ -34,10 +34,10 @@ function menuText({ type, text, alone_at, begin_at, end_at }: MenuValue) {
 }
 
 /**
- * The text of an answer, by kind of field; empty if there is no answer. The answers of all other kinds are texts
- * already, or lists of texts.
+ * Functions that return the text of an answer, by kind of field; it is empty if there is no answer. The answers of all
+ * other kinds are texts already, or lists of texts.
  */
-const texts: Record<string, (value: never) => string | undefined> = {
+const converters: Record<string, (value: never) => string | undefined> = {
   // Some forms send only the text.
   input: (value: TextValue | string) => (typeof value === 'string' ? value : value.text),
   phone: ({ mobile }: PhoneValue) => mobile,
@@ -60,9 +60,9 @@ export function displayAnswer({ key, label, key_name, value }: FormEntry): Displ
       text: files.length ? '' : '未上传',
       [key === 'uvideo' ? 'videos' : 'pictures']: files,
     };
-  // A number can't be the answer to the kinds of field in `texts`: there it counts as a missing answer.
-  const textOfKind = value && typeof value !== 'number' ? texts[key]?.(value as never) : undefined;
-  const text = textOfKind ?? (key in texts ? '' : nonEmptyTexts(value).join('，'));
+  // A number can't be the answer to the kinds of field in `converters`: there it counts as a missing answer.
+  const converted = value && typeof value !== 'number' ? converters[key]?.(value as never) : undefined;
+  const text = converted ?? (key in converters ? '' : nonEmptyTexts(value).join('，'));
   return {
     ...emptyAnswer,
     text: text || (textsIfMissing[key] ?? '未填写'),
@@ -70,7 +70,7 @@ export function displayAnswer({ key, label, key_name, value }: FormEntry): Displ
   };
 }
 
-/** The lines of an order that share one form, and its answers. */
+/** The lines of an order that share one form, and the answers of the first of these lines. */
 export interface FormGroup<Line> {
   lines: Line[];
   entries: FormEntry[];
