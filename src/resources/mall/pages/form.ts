@@ -70,19 +70,24 @@ export function displayAnswer({ key, label, key_name, value }: FormEntry): Displ
   };
 }
 
-/** The lines of an order that share one form, and the answers of the first of these lines. */
+/** The lines of an order whose form has the same answers. */
 export interface FormGroup<Line> {
   lines: Line[];
   entries: FormEntry[];
 }
 
-/** Groups the lines of an order by their form; lines without one are left out. */
+/**
+ * Groups the lines of an order by their form and its answers; lines without a form are left out. Buyers answer the form
+ * for each line: two bears can get different names embroidered.
+ */
 export function formGroups<Line extends { form_id: number; form_data: FormEntry[] }>(lines: Line[]) {
-  const groups = new Map<number, FormGroup<Line>>();
+  const groups = new Map<string, FormGroup<Line>>();
   for (const line of lines.filter(({ form_id }) => form_id)) {
-    const group = groups.get(line.form_id);
+    const { form_id, form_data: entries } = line;
+    const formWithAnswers = JSON.stringify([form_id, entries]);
+    const group = groups.get(formWithAnswers);
     if (group) group.lines.push(line);
-    else groups.set(line.form_id, { lines: [line], entries: line.form_data });
+    else groups.set(formWithAnswers, { lines: [line], entries });
   }
   return [...groups.values()];
 }
