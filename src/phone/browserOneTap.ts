@@ -11,29 +11,33 @@ import { stack } from '@/core/pages';
  * servers, the user logs in by password.
  */
 export async function oneTap(page: Page | null) {
-  const phone = await askStandIn<{ number: string; token: string }>('operator');
+  /** The masked number, and the token to log in with. */
+  const simulatedPhone = await askStandIn<{ number: string; token: string }>('operator');
   // The user may have left the page meanwhile.
   if (page !== stack.top) return undefined;
-  // Inside the page: the agreements open over the sheet, which is visible again afterwards.
-  const place = document.querySelector('section[data-route]:not(.covered)');
-  if (!phone || !page || !place) return 'password';
+  // The sheet is drawn inside the page's element: the agreements open over it, and it is visible again afterwards.
+  const pageElement = document.querySelector('section[data-route]:not(.covered)');
+  if (!simulatedPhone || !page || !pageElement) return 'password';
 
   return new Promise<OneTapChoice>((resolve, reject) => {
-    const root = place.appendChild(document.createElement('div'));
-    let answer = () => resolve(undefined);
+    const root = pageElement.appendChild(document.createElement('div'));
+    /** Called once the sheet has closed. By default the user has closed it without a choice. */
+    let settle = () => resolve(undefined);
     function close() {
       stopWatching();
       stopListening();
       sheet.unmount();
       root.remove();
-      answer();
+      settle();
     }
     const sheet = createApp(OneTapSheet, {
-      ...phone,
-      onChoose: (choice: OneTapChoice) => (answer = () => resolve(choice)),
-      onFail: (reason: Error) => (answer = () => reject(reason)),
+      ...simulatedPhone,
+      onChoose: (choice: OneTapChoice) => (settle = () => resolve(choice)),
+      onFail: (reason: Error) => (settle = () => reject(reason)),
+      // Called when the sheet has slid out, also after a choice or a failure.
       onClosed: close,
     });
+    // The page was closed, or is mounted anew: that changes its `version`.
     const stopWatching = watch(() => stack.pages.includes(page) && page.version, close);
     // The user may log in on another page above this one.
     const stopListening = listen('EVENT_USER_LOGIN', close);

@@ -71,14 +71,15 @@ export function useDraft(mch_id: number, id: number) {
         removeStorageSync(storageKey);
         showToast({ title: '上次的修改已经保存成功' });
       } else if (id && current.edition === saved.edition + 1) {
-        // Nobody else has changed the goods since: keep what the user has typed after the submission.
+        // Each time that the goods are saved, they get a new `edition`. Nobody else has saved them since: keep
+        // what the user has typed after the submission.
         typed = applyLaterInput(typed, saved, current);
         setStorageSync(storageKey, typed);
       }
     }
-    // Each time that the goods are saved, they get a new `edition`.
     const isUpToDate = typed?.edition === current.edition;
     earlier.value = typed ? (isUpToDate ? 'restored' : 'outdated') : '';
+    // `applyDraft` counts changes of the stock from the current one: pieces may have been sold since.
     return reactive(typed && isUpToDate ? applyDraft(typed, current) : current);
   }
   // A reload would overwrite the input.
@@ -91,6 +92,29 @@ export function useDraft(mch_id: number, id: number) {
   );
   // `set` changes the fields of the loaded record, and doesn't replace it: so the input is stored (above).
   const form = computed({ get: () => goods.data!, set: (fields) => Object.assign(goods.data!, fields) });
+
+  /**
+   * Called before new goods are sent again, as they must not be created twice. If the server can't tell whether it has
+   * created them, `checkBeforeResend` asks the user whether to go on. If it has created them, and the user has changed
+   * the form since, saving ends with a message; after that, the user can create further goods with this form.
+   */
+  async function checkNewGoods(earlierSubmission: Submission) {
+    const isCreated = await checkBeforeResend(earlierSubmission.key);
+    if (isCreated && !isSameForm(earlierSubmission.form, form.value)) {
+      forgetUnanswered();
+      throw new AlreadySubmitted();
+    }
+  }
+  /**
+   * Called if the user has changed the form of existing goods since the unanswered submission: loads what the server
+   * has saved of it, and applies the later input to that.
+   */
+  async function applyInputToSavedGoods() {
+    // Not `goods.reload()`: if the goods have been changed elsewhere, the form keeps the input.
+    const reloaded = await load();
+    if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
+    goods.data = reloaded;
+  }
 
   return {
     goods,
@@ -105,20 +129,9 @@ export function useDraft(mch_id: number, id: number) {
 
     /** Saves the form, but only once, even if the answer to an earlier attempt was lost. */
     async save() {
-      // New goods must not be created twice. If the server can't tell whether it has saved the earlier attempt, this
-      // asks the user whether to go on. The same input is sent with the same key, other input only after a message.
-      if (unanswered && !id) {
-        const isCreated = await checkBeforeResend(unanswered.key);
-        if (isCreated && !isSameForm(unanswered.form, form.value)) {
-          forgetUnanswered();
-          throw new AlreadySubmitted();
-        }
-      } else if (unanswered && !isSameForm(unanswered.form, form.value)) {
-        // The input has changed since the unanswered attempt: load what the server has saved of that attempt.
-        const reloaded = await load();
-        if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
-        goods.data = reloaded;
-      }
+      if (unanswered && !id) await checkNewGoods(unanswered);
+      else if (unanswered && !isSameForm(unanswered.form, form.value)) await applyInputToSavedGoods();
+      // The same input is sent with the same key, so that the server saves it only once.
       const isResend = unanswered && isSameForm(unanswered.form, form.value);
       const submission = isResend ? unanswered! : { key: randomKey(), form: copyOf(form.value) };
       storeUnanswered(submission);

@@ -48,7 +48,7 @@ interface CountLook {
 export interface AddressWay {
   status?: Switch;
   mode?: Switch;
-  /** 1: shows the picture `pic_url`. */
+  /** 1: shows the picture `pic_url`, any other: the app's own icon. */
   style?: Switch;
   pic_url?: string;
   text_color?: string;

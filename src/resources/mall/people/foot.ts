@@ -65,6 +65,7 @@ export interface ShoppingSummary {
   percentage: number;
 }
 
+/** In spite of its name, `foot.list` doesn't answer viewed goods: that is `foot.goods_list`. */
 export const shoppingSummary = mall<void, ShoppingSummary>('foot.list', { method: 'GET' });
 
 /** A picture of the summary, for sharing. */

@@ -183,6 +183,7 @@ export interface BargainProgress {
   app_share_pic: string;
   goods_name: string;
   select_attr_group: (Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'> & { id: number })[];
+  /** The price at the start of the bargain, the lowest one that it can reach, and the current one. */
   price: Yuan;
   min_price: Yuan;
   now_price: Yuan;
@@ -202,11 +203,12 @@ export const bargainProgress = mall<{ bargain_order_id: number | string; page: n
 );
 
 /**
- * Merges several pages of a bargain's cuts. If new cuts have moved one to the next page meanwhile, it is kept once.
+ * Merges several pages of a bargain's cuts. If new cuts have moved an older one to the next page meanwhile, that cut is
+ * kept once.
  *
- * Some servers leave out `status` and `has_cut`. Then `status` follows from the remaining time. `has_cut` is 1 if the
- * user has just cut the price (`hasCut`), or comes back to their own bargain. It is 0 for an owner who has just started
- * the bargain (`hasBegun`).
+ * Some servers leave out `is_mine`, `status` and `has_cut`. The caller then finds out `is_mine`, and `status` follows
+ * from the remaining time. `has_cut` is 1 if the user has just cut the price (`hasCut`), or comes back to their own
+ * bargain. It is 0 for an owner who has just started the bargain (`hasBegun`).
  */
 export function bargainInFull(
   pages: BargainProgress[],
@@ -232,6 +234,7 @@ export interface MyBargain {
   goods_name?: string;
   cover_pic: string;
   attr_name?: string;
+  /** The three prices as in `BargainProgress`. */
   price?: Yuan;
   now_price: Yuan;
   min_price: Yuan;

@@ -247,8 +247,8 @@ export interface SharedGift {
   /** 1: the user has taken part; for goods that were passed on (`turn_no`): the user has accepted them. */
   is_join?: 0 | 1;
   /**
-   * Set if nobody can take part any more. 1: all goods are taken, 2: they were returned to the giver, even if this user
-   * had them, 3: this user has passed them on.
+   * Set if the link offers this user nothing more. 1: all goods are taken, maybe by this user, or the winners are
+   * drawn. 2: the goods were returned to the giver, even if this user had them. 3: this user has passed them on.
    */
   is_over?: 0 | 1 | 2 | 3;
   /** 1: other users can still take part with the same link. */
@@ -403,15 +403,18 @@ export function giftButtons({
   notPayOrder,
 }: Partial<Pick<TakenGift, 'status_num' | 'notPayOrder'>>): GiftStep[] {
   if (notPayOrder) return ['去支付'];
-  if (status_num === 1) return ['转赠礼物', '填写地址'];
-  return status_num === 2 ? ['确认收货'] : [];
+  const isToBeClaimed = status_num === 1;
+  const isSent = status_num === 2;
+  if (isToBeClaimed) return ['转赠礼物', '填写地址'];
+  return isSent ? ['确认收货'] : [];
 }
 
 const listOf = <Told>(key: string) =>
   mall<{ page: number; size?: number }, MallPage<Told>>(key, { method: 'GET' });
 export const sentGifts = listOf<SentGift>('gift.send_list');
-/** The gifts that the user has won in draws, and all that they have taken part in. */
+/** The gifts that the user has won in draws. */
 export const wonGifts = listOf<TakenGift>('gift.my_win');
+/** All gifts that the user has taken part in, also those without a draw. */
 export const joinedGifts = listOf<TakenGift>('gift.my_join');
 
 /**
@@ -446,6 +449,7 @@ export const sentGift = mall<Gift, { detail: SentGiftDetail }>('gift.send_detail
 
 export type TakenGiftDetail = AsListed<Omit<TakenGift, 'detail'>> & {
   created_at?: string;
+  /** In lists `goods_info` is a JSON text; here it has the ids of the chosen options. */
   detail: (GiftLine & { goods_info: { attr_id: number; attr_group_id: number }[] })[];
   /** The order with which the user has claimed it. */
   order?: OrderInFull;
@@ -479,7 +483,7 @@ export type ClaimLine = SubmitGoodsItem & { user_order_id: number };
 interface ClaimForm<Entry> extends Omit<OrderForm, 'name' | 'mobile' | 'list'> {
   list: (OrderShopForm & Entry)[];
 }
-/** The distance of the delivery, which isn't measured. */
+/** The call requires a distance of the delivery, but the app doesn't measure it. */
 type Unmeasured = { distance: 0 };
 /** Each line has the answers to the form of its goods, or null if there is no form. */
 type Answered = { goods_list: Required<Pick<SubmitGoodsItem, 'form_data'>>[] };

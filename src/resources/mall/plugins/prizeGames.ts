@@ -5,6 +5,7 @@ import type { GoodsAttr } from '../goods/goods';
 /** The prize games: "pond", a grid of nine fields, and "scratch", a scratch card. */
 export const games = ['pond', 'scratch'] as const;
 export type Game = (typeof games)[number];
+/** The page after a payment also looks up names that the server sends (`give_type`): these may be any text. */
 export const gameNames: Record<string, string | undefined> = {
   pond: '九宫格',
   scratch: '刮刮卡',
@@ -14,8 +15,8 @@ export const gameNames: Record<string, string | undefined> = {
 export const ORDER_CHANCES = { game: 'scratch' as Game, each: 50_00, most: 3 };
 
 /**
- * The types of prizes, by the servers' codes. Goods have to be ordered; balance, points and coupons are credited at
- * once. `none`: the user wins nothing.
+ * The types of prizes, by the servers' codes. The winner has to order goods; balance, points and coupons are credited
+ * at once. `none`: the user wins nothing.
  */
 export const prizeTypes = { balance: 1, integral: 2, coupon: 3, goods: 4, none: 5 } as const;
 export type PrizeType = (typeof prizeTypes)[keyof typeof prizeTypes];
@@ -67,7 +68,10 @@ export const drawPrize: Record<Game, ReturnType<typeof mall<void, Draw>>> = {
   scratch: mall('scratch.draw', { once: true }),
 };
 
-/** The prizes that the user has won, in pages of twenty, or of `size`, newest first. */
+/**
+ * The prizes that the user has won, in pages of twenty, or of `size`, newest first. The servers answer a record with
+ * the list for `pond`, and the bare list for `scratch`.
+ */
 export const prizesWon = {
   pond: mall<{ page: number; size?: number }, { list: PrizeLog[] }>('pond.prize', { method: 'GET' }),
   scratch: mall<{ page: number; size?: number }, PrizeLog[]>('scratch.prize', { method: 'GET' }),

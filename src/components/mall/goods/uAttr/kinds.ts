@@ -24,6 +24,7 @@ export const groupsOf = ({ attr_groups, cover_pic }: GoodsToPick) =>
 /** The kinds of the goods, with their option in each group. */
 export const variantsOf = ({ attr }: GoodsToPick) =>
   attr.map((kind): Variant<GoodsAttr> => ({
+    // The picker reads the chosen kind from this field.
     of: kind,
     stock: kind.stock,
     specs: Object.fromEntries(kind.attr_list.map(({ attr_group_id, attr_id }) => [attr_group_id, attr_id])),
