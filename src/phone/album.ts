@@ -1,4 +1,4 @@
-import { isRefusal, savableAddress, saveToAlbum } from './albumFiles';
+import { isRefusal as isAccessRefused, savableAddress, saveToAlbum } from './albumFiles';
 import { openAppSettings } from './permissions';
 import { isPhoneBrowser } from './system';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
@@ -30,23 +30,24 @@ const showToSave = (page: Page, urls: string[]) =>
       import('./preview'),
       Promise.all(urls.map(savableAddress)),
     ]);
+    // `undefined`: nothing is left to do when the user closes the pictures.
     if (page === stack.top) preview(pictures, 0, undefined, '长按图片保存');
   });
 
 /**
- * Saves pictures or videos to the phone's album, and shows the result. Returns true if all of them were saved, and
- * undefined if the pictures are only shown, for the user to save by a long press.
+ * Saves pictures, or videos if `kind` is "video", to the phone's album, and shows the result. Returns true if all of
+ * them were saved, and undefined if the pictures are only shown, for the user to save by a long press.
  */
 export async function batchSave(page: Page, urls: string | string[], kind = 'image') {
   // Browsers on phones may refuse downloads without telling the page.
-  const byHand = kind === 'image' && isPhoneBrowser();
-  let failure = await (byHand ? showToSave(page, [urls].flat()) : save([urls].flat(), kind));
-  if (byHand && !failure) return;
-  if (isRefusal(failure) && page === stack.top) {
+  const byLongPress = kind === 'image' && isPhoneBrowser();
+  let failure = await (byLongPress ? showToSave(page, [urls].flat()) : save([urls].flat(), kind));
+  if (byLongPress && !failure) return;
+  if (isAccessRefused(failure) && page === stack.top) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await openAppSettings();
     failure = await save([urls].flat(), kind);
-    if (isRefusal(failure)) {
+    if (isAccessRefused(failure)) {
       await confirm('授权失败，请稍后重新获取', { showCancel: false });
       return false;
     }

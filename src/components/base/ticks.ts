@@ -13,7 +13,7 @@ export function useTicks<Id extends string | number>(tickableIds: (editing: bool
   watch(currentIds, (now, before) => {
     const existing = new Set<unknown>(now);
     tickedIds.forEach((id) => existing.has(id) || tickedIds.delete(id));
-    // The edit mode stays on while the first rows are loading.
+    // The user may switch the edit mode on while the first rows are still loading: then it stays on.
     if (before.length && !now.length) editing.value = false;
   });
 

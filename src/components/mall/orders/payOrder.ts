@@ -27,7 +27,7 @@ export const openUnpaid = (page: Page) => openOrders(page, '待付款');
 export const openOrdersOf = (page: Page, list?: string) =>
   list ? replacePage(page, saleWithOrders(list)?.orders?.page ?? list) : openOrders(page, '全部');
 
-/** The page that shows the result of a payment: the sale's own (`result_page_url`), or the usual one. */
+/** The page that shows the result of the payment `id`: the sale's own (`result_page_url`), or the usual one. */
 function resultPageOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
   const values = { payment_order_union_id: id, order_page_url };
   const usualPage: PageToOpen = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
@@ -53,18 +53,19 @@ interface PaymentFailure {
  */
 export async function requestPayment(
   page: Page,
-  id: number,
+  paymentId: number,
   onUnpaid?: (why: PaymentFailure) => unknown,
   options?: Parameters<typeof pay>[2],
 ) {
   try {
-    await pay(page, id, options);
+    await pay(page, paymentId, options);
     return true;
   } catch (reason) {
     // `ABANDONED`: the user has left the page or logged out, and there is nothing more to show. `pay` also throws
     // `toRecharge`, if the user wants to recharge the balance first. Its text is `ABANDONED`, too: compare the object.
     if (reason !== toRecharge && refusalText(reason) === ABANDONED) throw reason;
     showRefusal(reason);
+    // `Object`: anything can be thrown, also `undefined`.
     await onUnpaid?.(Object(reason) as PaymentFailure);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return false;
@@ -75,8 +76,8 @@ export async function requestPayment(
  * Lets the user pay an order from a list of orders. The list stays open below the page with the result. `subject` names
  * the order in the dialogs.
  */
-export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subject?: string) {
-  const payment = await ask(payOneOrder, { id });
+export async function payListed(page: Page, { id: orderId }: Pick<MallOrder, 'id'>, subject?: string) {
+  const payment = await ask(payOneOrder, { id: orderId });
   const result = resultPageOf(payment);
   const paid = await requestPayment(
     page,
@@ -84,7 +85,7 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
     ({ result_page_url: pageIfTooLate }) => pageIfTooLate && bringPage(pageIfTooLate),
     {
       // Noted with the payment, so that the app can warn the user before this order is cancelled.
-      findOrders: async () => [id],
+      findOrders: async () => [orderId],
       result,
       subject,
     },
@@ -130,17 +131,26 @@ interface PaymentOptions {
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, keepsPage, orders = '我的订单', list }: PaymentOptions = {},
+  {
+    payment: paymentCall = payData,
+    after,
+    keepsPage,
+    orders: listTitle = '我的订单',
+    list: saleOrdersPage,
+  }: PaymentOptions = {},
 ) {
   const openNext = (...next: PageToOpen) => (keepsPage ? bringPage(...next) : replacePage(page, ...next));
-  const refuseAfterLeaving = () => refuse(`订单已提交，请到${orders}付款`);
+  const refuseAfterLeaving = () => refuse(`订单已提交，请到${listTitle}付款`);
   const prepared = await poll(async () => {
-    const answer = await askByTicket(payment, submitted);
+    const answer = await askByTicket(paymentCall, submitted);
+    // The user has left the page: even if the payment is ready, they are only told where to pay later.
     if (page !== stack.top) refuseAfterLeaving();
     return answer.id ? answer : undefined;
   }, MAX_POLLS);
+  // `id` is the payment's.
   const { id, show_pay_result, result_page_url } = prepared ?? {};
-  const order_page_url = prepared?.order_page_url || list;
+  /** The page with the sale's own list of orders; undefined for ordinary orders. */
+  const order_page_url = prepared?.order_page_url || saleOrdersPage;
   /** Opens the next page if the payment hasn't succeeded, or hasn't even been prepared. */
   const openAfterFailure = ({ result_page_url: pageIfTooLate, isUnsure, isRefused }: PaymentFailure = {}) => {
     if (pageIfTooLate) return replacePage(page, pageIfTooLate);

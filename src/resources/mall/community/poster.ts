@@ -35,9 +35,11 @@ export interface ActivityPosterChoice {
   color: string;
   /** 1 to 4: each style has its own frame. */
   style: number;
-  /** The background: 1 a colour, 3 the mall's picture. Only posters of goods have 2, a gradient. */
+  /** The background: 1 a colour, 3 the mall's picture (`MALL_PICTURE`). Only posters of goods have 2, a gradient. */
   type: number;
 }
+
+const MALL_PICTURE = 3;
 
 /** A captain's group in a group buy; `middleman_id` 0 stands for the user's own. */
 type Group = { activity_id: number | string; middleman_id: number | string };
@@ -79,32 +81,13 @@ const frameLayouts: Record<number, FrameLayout> = {
 const CELL_GAP = 16;
 /** The middle of the drawing. */
 const CENTRE_X = 375;
+const { ink, ink3, price } = posterColours;
 
-/** Draws the poster of a captain's group; `frame` is the picture of the chosen style, empty until it is loaded. */
-export const activityDrawing =
-  (poster: ActivityPoster, choice: ActivityPosterChoice, frame: string): PosterDrawing =>
-  (brush, id = 'poster') =>
-    drawActivity(poster, choice, frame, brush, id);
+/** Shortens a text to one line of this width. */
+const firstLine = (text: string, width: number, size: number) => wrapText(text, fitsInto(width, size), 1)[0]!;
 
-/**
- * `brush` has the functions that draw: the app and the server each have their own. `id` makes the ids in the drawing
- * unique in the document.
- */
-function drawActivity<Shape>(
-  { config, info, middleman, activity }: ActivityPoster,
-  choice: ActivityPosterChoice,
-  frame: string,
-  brush: Brush<Shape>,
-  id: string,
-) {
-  const { draw, write } = brush;
-  // `framed` rounds the corners of a picture. `frame` is the picture around the whole poster.
-  const { box, image, framed, avatar } = partsOf(brush, id);
-  const { title, white, goods, foot, rows } = frameLayouts[choice.style]!;
-  const { ink, ink3, price } = posterColours;
-  /** Shortens a text to one line of this width. */
-  const firstLine = (text: string, width: number, size: number) =>
-    wrapText(text, fitsInto(width, size), 1)[0]!;
+/** Functions that write a text in one size and colour, and a price. `y` is the baseline. */
+function writersOf<Shape>({ write }: Brush<Shape>) {
   const writeText = (text: string, x: number, y: number, size: number, colour = ink3, more = {}) =>
     write({ x, y, colour, words: [{ text, size }], ...more });
   const writePrice = (yuan: string, x: number, y: number) =>
@@ -118,8 +101,20 @@ function drawActivity<Shape>(
         { text: yuan, size: 38, bold: true },
       ],
     });
+  return { writeText, writePrice };
+}
 
-  const cells = posterCells(activity.goods_list);
+/** Draws the goods into their area of the frame, one below the other or in columns. */
+function drawGoods<Shape>(
+  goodsList: PosterGoods[],
+  { goods, rows }: FrameLayout,
+  brush: Brush<Shape>,
+  id: string,
+) {
+  // `framed` rounds the corners of a picture.
+  const { box, image, framed } = partsOf(brush, id);
+  const { writeText, writePrice } = writersOf(brush);
+  const cells = posterCells(goodsList);
   const inRows = rows || cells.length < 4;
   const columns = inRows ? 1 : cells.length === 4 ? 2 : 3;
   // The size of a cell with the gap after it.
@@ -128,7 +123,7 @@ function drawActivity<Shape>(
     inRows ? 220 : 400,
     (goods.height + CELL_GAP) / Math.ceil(cells.length / columns),
   );
-  const goodsParts = cells.flatMap((cell, index) => {
+  return cells.flatMap((cell, index) => {
     const area = {
       x: goods.x + (index % columns) * columnWidth,
       y: goods.y + Math.floor(index / columns) * rowHeight,
@@ -159,10 +154,33 @@ function drawActivity<Shape>(
       writePrice(cell.min_price, textLeft, nameBaseline + 46),
     ];
   });
+}
 
-  const hasOwnBackground = choice.type === 3;
+/** Draws the poster of a captain's group; `frame` is the picture of the chosen style, empty until it is loaded. */
+export const activityDrawing =
+  (poster: ActivityPoster, choice: ActivityPosterChoice, frame: string): PosterDrawing =>
+  (brush, id = 'poster') =>
+    drawActivity(poster, choice, frame, brush, id);
+
+/**
+ * `frame` is the picture around the whole poster. `brush` has the functions that draw: the app and the server each have
+ * their own. `id` makes the ids in the drawing unique in the document.
+ */
+function drawActivity<Shape>(
+  { config, info, middleman, activity }: ActivityPoster,
+  choice: ActivityPosterChoice,
+  frame: string,
+  brush: Brush<Shape>,
+  id: string,
+) {
+  const { draw, write } = brush;
+  const { box, image, avatar } = partsOf(brush, id);
+  const layout = frameLayouts[choice.style]!;
+  const { title, white, goods, foot } = layout;
+  const { writeText } = writersOf(brush);
+  const goodsParts = drawGoods(activity.goods_list, layout, brush, id);
   return draw('svg', svgAttributes, [
-    hasOwnBackground ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
+    choice.type === MALL_PICTURE ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
     ...(frame ? [image(frame, posterArea)] : []),
     // The title; below it the minimum and the end of the group buy.
     write({

@@ -12,7 +12,7 @@ export const FOOTPRINTS = '我的足迹';
 export const showNum = (name: string, user: Partial<MallUser>) =>
   (name === FAVOURITES ? user.favorite : user.footprint) ?? 0;
 /** The page that an entry of this block opens. */
-export const counterPage = (name: string) =>
+export const footEntryPage = (name: string) =>
   name === FAVOURITES ? '/pages/favorite/favorite' : '/pages/foot/index/index';
 
 /** Formats a number for the blocks: "0", "12.50", "1,234", and above 10,000 in units of ten thousand: "1.2w" */
@@ -59,6 +59,7 @@ export function userHeight(block: UserBlock, nav = 0) {
     backgroundHeight,
     200 + nav,
     neededHeight,
+    // Without a card, the button's distance counts from the header bar, not from the texts.
     roomForAddressButton && roomForAddressButton + nav,
   );
 }
