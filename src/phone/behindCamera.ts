@@ -14,14 +14,16 @@ import { DAY } from '@/resources/base/time';
  * starts it anew, after the camera with the photo. The user's form is then restored, and gets the photo.
  */
 interface SavedState {
+  /** When the state was saved. */
   at: number;
   /** The token of the user's login. */
   login: string;
   /** From the lowest page to the one in front. */
   pages: { address: string; record: unknown }[];
+  /** The unsent input of the page in front. */
   written: Draft;
   /** The button that was tapped for the photo: its name, and its position among buttons with the same name. */
-  asker: [name: string, at: number];
+  asker: [name: string, index: number];
 }
 const STORED = 'behindCamera';
 
@@ -32,13 +34,14 @@ const buttonsNamed = (name: string) =>
   );
 
 const forgetState = () => removeStorageSync(STORED);
-/** Stores the app's state before the camera or the album opens. Returns a function that deletes it afterwards. */
+/** Stores the app's state before the camera or the album opens. Returns a function that deletes that state. */
 export function saveBeforeCamera(asker?: HTMLElement | null) {
   const { pages, top } = stack;
   const name = asker ? nameOf(asker) : '';
   setStorageSync(STORED, {
     at: Date.now(),
     login: ownToken(),
+    // Leaves out hidden tabs and kept pages: their depth is Infinity.
     pages: pages
       .filter(({ depth }) => depth <= top!.depth)
       .sort((one, other) => one.depth - other.depth)
@@ -59,15 +62,16 @@ export function takeRestoredPhoto() {
 
 /** How long to wait for the restored page's button. */
 const TIMEOUT_MS = 10_000;
-async function findButton([name, at]: SavedState['asker']) {
+async function findButton([name, index]: SavedState['asker']) {
   for (const end = Date.now() + TIMEOUT_MS; Date.now() < end;) {
-    const button = buttonsNamed(name)[at];
+    const button = buttonsNamed(name)[index];
     if (button) return button;
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
 }
 
 async function reopenPages({ pages, written }: SavedState) {
+  // The records are passed as secrets, as they may contain personal data.
   for (const { address, record } of pages) await openPage(address, {}, { secret: record });
   restoreDraft(stack.top!, written);
   await nextTick();
@@ -83,7 +87,10 @@ async function passPhoto(photo: string, { asker }: SavedState) {
   setTimeout(takeRestoredPhoto, TIMEOUT_MS);
 }
 
-/** Restores the app after Android has killed it behind the camera, and deletes old photos. */
+/**
+ * Restores the app after Android has killed it behind the camera. If there is nothing to restore, deletes the photos
+ * that the camera has left.
+ */
 export async function restoreAfterCamera() {
   const saved = getStorageSync(STORED) as SavedState | '';
   forgetState();

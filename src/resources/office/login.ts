@@ -21,13 +21,13 @@ export const shopLogin = mall<{ username: string; password: string }, ShopLogin>
   changes: false,
 });
 
-/** Opens the office on a computer that shows this token as a QR code. It answers the server's message. */
+/** Opens the office on a computer that shows this token as a QR code. The answer is the server's message. */
 export const confirmWebLogin = mall<{ token: string }, string>('mch.qr_code_login', {
   merchant: true,
   worded: true,
 });
 
-/** Changes the password, and ends all other logins to the shop's office. It answers the server's message. */
+/** Changes the password, and ends all other logins to the shop's office. The answer is the server's message. */
 export const changeShopPassword = shopCall<{ password: string }, string>('update_password', {
   worded: true,
 });

@@ -125,10 +125,10 @@ export function calculatePrice(asked: PricingInput): Priced {
 }
 
 /**
- * The discounted price of several pieces, in cents. `price` is their total without the discount, and `discounted`
- * calculates the discounted price from a usual one. Pages show the price of one piece: so the price of a piece is
- * discounted and rounded, and then multiplied. A total that can't be divided by the number of pieces is discounted as a
- * whole.
+ * The discounted price of several pieces, in cents. `price` is their total before the discount, and `discounted`
+ * calculates the price after the discount from the one before. Pages show the price of one piece: so the price of a
+ * piece is discounted and rounded, and then multiplied. A total that can't be divided by the number of pieces is
+ * discounted as a whole.
  */
 export const discountEachOrAll = (price: number, pieces: number, discounted: (price: number) => number) =>
   price % pieces ? discounted(price) : discounted(price / pieces) * pieces;

@@ -94,7 +94,7 @@ export interface PickCart extends Partial<Omit<PickActivity, 'id'>> {
 }
 export const pickCart = mall<void, PickCart>('pick.list', { method: 'GET' });
 
-/** Adds goods to the cart for sets; `attr` is the variant's id. */
+/** Adds goods to the cart for sets; `attr` is the variant's id. The mall expects GET here, too. */
 export const addToPicks = mall<
   { goods_id: number; attr: number; num: number; pick_activity_id: number },
   string

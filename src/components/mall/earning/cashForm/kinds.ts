@@ -56,11 +56,11 @@ function agentKind(
   return {
     balanceLabel,
     async terms() {
-      const [settings, agents] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
+      const [settings, standing] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
       return {
         // Some roles have their settings in the field `list`.
         setting: 'list' in settings ? settings.list : settings,
-        balance: agents[recordName]?.total_bonus || '0.00',
+        balance: standing[recordName]?.total_bonus || '0.00',
       };
     },
     send: (form) => ask(askForCash[role], form),
@@ -74,6 +74,7 @@ export const cashKinds = {
   /** Distributors. */
   share: {
     get balanceLabel() {
+      // The mall's own word for earnings that can be paid out.
       return customWord(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
     },
     async terms() {

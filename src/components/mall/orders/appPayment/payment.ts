@@ -39,6 +39,9 @@ import { store } from '@/store';
  * 3. The user pays. From the balance: `confirmBalancePayment` asks for the payment password (`PasswordPad.vue`), and
  *    `payByBalance` charges. With a payment app: `payWithProvider` opens it. On delivery: the mall only has to accept.
  * 4. `succeed` or `fail` settles the promise of `pay`.
+ *
+ * All calls here are `quiet`: if the network fails, `runStep` first asks the mall whether the order is paid, and only
+ * then tells the user.
  */
 const { payment } = store;
 
@@ -114,7 +117,8 @@ export const runStep = (run: () => Promise<unknown>) =>
       // Only a failed request leaves a doubt, and its reason is an `Error`. All other reasons are final: records such
       // as `cancelled`, and errors with the text `ABANDONED`, as after the user has left the page.
       if (!(error instanceof Error) || refusalText(error) === ABANDONED) throw error;
-      // Perhaps only the answer was lost, or the order was paid before, as on another phone.
+      // Perhaps only the answer was lost, or the order was paid before, as on another phone: asks the mall, for ten
+      // seconds at most.
       const isUnsure = mayBeProcessed(error);
       const { id } = payment;
       const maxPolls = isUnsure ? 5 : 1;
@@ -189,8 +193,8 @@ export function confirm() {
   if (!payment.showPayment) return;
   const chosen = payment.payData!.list.find((method) => method.checked);
   if (!chosen) return showModal({ title: '提示', content: '请选择支付方式', showCancel: false });
-  // Users without a payment password are first asked whether they want to set one. All others type theirs later, in
-  // `confirmBalancePayment`.
+  // `PasswordPad.vue` (`printPassword`) first asks users without a payment password whether they want to set one. All
+  // others type theirs later, in `confirmBalancePayment`.
   if (needsPassword(chosen) && !hasPassword(chosen)) return payment.$patch({ printPassword: true });
   close();
   void runStep(() => startPayment(chosen.key));
@@ -241,8 +245,8 @@ function requirePage() {
 
 type PaymentChannel = Parameters<typeof mallPayments.pay>[2];
 /**
- * Charges the user through a channel, such as a payment app. The attempt is noted: if this page is closed meanwhile,
- * the app tells the user the result later.
+ * Charges the user through a channel, such as a payment app. The attempt is noted: if this page is closed meanwhile, or
+ * another payment replaces this one (`trackPending`), the app tells the user the result later.
  */
 async function payThrough(channel: PaymentChannel) {
   requirePage();
