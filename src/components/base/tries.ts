@@ -68,6 +68,7 @@ export const isForSameBill = (attempt: PaymentAttempt, { seller, id, orders }: P
  * record of this payment, if it is known: the attempts for other bills note that this record isn't theirs.
  */
 export function markPaid(paid: PaymentAttempt, recordIds: string[] = []) {
+  // The attempt was deleted meanwhile, such as by a logout: then there is nothing to tell the user.
   if (!attempts.find(paid.key)) return;
   const forOtherBills = attempts.all().filter((attempt) => !isForSameBill(attempt, paid));
   const remaining = forOtherBills.map((attempt) => ({ ...attempt, known: attempt.known?.concat(recordIds) }));

@@ -17,9 +17,9 @@ export const payWays: Record<PayWay, string> = {
   bank: '提现至银行卡',
 };
 
-/** The maximum cash-outs per day, in cents: for a shop, and for a user who earns commissions. */
+/** The maximum amount that is paid out per day, in cents: to a shop, and to a user who earns commissions. */
 export const MAX_CASH_OUT_PER_DAY = { shop: 5000_00, person: 500_00 };
-/** The fee for a cash-out, in percent. */
+/** The local server's fee for a cash-out, in percent. The app gets it as the `service_charge` of a `CashSetting`. */
 export const CASH_FEE = 0.6;
 
 /** The page with the cash-outs of a user in this role. */
@@ -49,7 +49,7 @@ export const cashNames: Record<PayWay, string> = {
   bank: '银联线下打款',
   balance: '商城余额',
 };
-/** The two ways to tell the account. */
+/** How a user can enter the account to pay to: by typing it, or with a picture of its QR code. */
 export const inputTypes = { text: '输入账号', code: '上传收款码' };
 
 export const EMPTY_PAYEE: Payee = { name: '', mobile: '', bank_name: '', qrcode: '' };
@@ -94,7 +94,7 @@ export function maxCashOut(available: string, limits: Limits) {
   return Number(maxAmount) > 0 ? maxAmount : '';
 }
 
-/** The fee for a cash-out, in cents; paying to the balance is free of charge. */
+/** The fee for a cash-out of `cents`, in cents; paying to the balance is free of charge. */
 export const feeOf = (cents: number, way: PayWay, percent = 0) =>
   // Calculates in whole tenths of a percent, to avoid rounding errors.
   way === 'balance' ? 0 : Math.floor(Math.round(cents * percent * 10) / 1000);

@@ -86,7 +86,7 @@ export interface TeamCounts {
 }
 export const teamMembers = mall<PageAsked, Paged<TeamMember> & TeamCounts>('share.team', { method: 'GET' });
 
-/** The levels of a team: the key of the mall's own name, and the usual name. */
+/** The levels of a team: the key under which `words` can have the mall's own name for the level, and the usual name. */
 const levels = [
   ['one_share', '一级分销'],
   ['second_share', '二级分销'],
@@ -101,14 +101,14 @@ export function teamLevel(level: number, words?: Partial<ShareWording['words']>)
 
 /**
  * The tabs of the team's levels, with the number of users: "一级分销(12)". The first level always has a tab, even before
- * the numbers are known. The second level has one if it has users, and the third if both of them have users.
+ * the numbers are known. The second level has a tab if it has users. The third has one if the second and the third have
+ * users.
  */
 export function teamTabs(teamCounts?: TeamCounts, words?: Partial<ShareWording['words']>) {
   const { first_count, second_count = 0, third_count = 0 } = teamCounts ?? {};
   const counts = [first_count, second_count, second_count && third_count];
   return counts.flatMap((count, index) => {
     const level = index + 1;
-    // The first level always has a tab.
     if (level > 1 && !count) return [];
     const word = teamLevel(level, words);
     const name = word.length > 7 ? `${word.slice(0, 5)}...` : word;

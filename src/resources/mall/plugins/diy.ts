@@ -11,6 +11,7 @@ declare module '../orders/order' {
 export const diy: SaleEntry = {
   calls: { coupons: 'diy.usable_coupon_list' },
   orders: {
+    // The order's page has no part about a delivery.
     isNothingSent: () => true,
     // A button that opens the form with the user's answers.
     buttons: ({ plugin_data: { diy_form_id: id } = {} }) =>
