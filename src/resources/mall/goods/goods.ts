@@ -154,7 +154,10 @@ export interface GoodsDetail extends GoodsToPick {
   /** The technical data of the goods, and their heading. */
   param_name?: string;
   param_content?: { label: string; value: string }[];
-  /** The delivery in words; empty if there is nothing to say. */
+  /**
+   * The delivery in words; empty if there is nothing to say. `limit` is the shop's remark on it, such as
+   * "冷冻食品，不走快递".
+   */
   goods_marketing?: { limit: string; shipping: string; pickup: string };
   /** The freight in yuan; some malls send a text about the delivery. */
   express?: string;
@@ -220,7 +223,7 @@ export function priceRange(goods: GoodsToPick, forMembers = false): [least: stri
 export const priceOf = (goods: Priced, attr: GoodsAttr) =>
   priceWithCard(goods, isMemberPrice(goods) ? attr.price_member : attr.price);
 
-/** Whether goods can be put into a cart: not codes, goods that are booked by the day, or those without a price. */
+/** Whether goods can be put into a cart. Codes, bookings, and goods without a price can't. */
 export const fitsCart = ({ type = 'goods', is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
   type === 'goods' && !is_negotiable;
 
@@ -353,10 +356,12 @@ export const recommendedGoods = mall<
   { list: MallGoods[]; comment_style: RecommendStyle }
 >('goods.new_recommend', { method: 'GET' });
 
-/** A neighbour's recent purchase: "周** 刚刚购买了…". */
+/** A neighbour's recent purchase. */
 export interface RecentPurchase {
   avatar: string;
+  /** "5分钟前" */
   time_str: string;
+  /** "周**购买了…" */
   content: string;
 }
 export const recentPurchases = mall<void, RecentPurchase[]>('index.buy_data');

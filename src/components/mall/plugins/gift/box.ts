@@ -106,6 +106,7 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
 export interface CurrentLine extends CartLine {
   /** The price of a piece when it was added. */
   was: string;
+  /** The number of pieces that this user can buy: the stock, or less if there is a limit for each user. */
   stock: number;
 }
 
@@ -138,6 +139,8 @@ export function withTodaysPrice(line: BoxLine, goods?: GoodsToPick | string): Cu
   if (typeof goods === 'string') return { ...asAdded, invalid: goods };
   const kind = goods.attr.find(({ id }) => id === attr.id);
   if (!kind) return { ...asAdded, invalid: '该规格已下架' };
+  // `invalid` tells whether the user can buy the goods at all, in the minimum quantity. `noteOf` checks the quantity in
+  // the box.
   const minNumber = minQuantity(goods);
   return {
     ...asAdded,
