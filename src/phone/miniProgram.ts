@@ -2,8 +2,10 @@ import { nativePlugin } from './native';
 import { shell } from './system';
 import { confirm } from '@/core/dialogs';
 
+/** A mini program (小程序): a small app that runs within another one. Links of the operator open it. */
 export interface MiniProgram {
   appId: string;
+  /** The page to open in it. */
   path?: string;
 }
 

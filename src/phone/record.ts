@@ -61,8 +61,10 @@ export async function record(longest: number, stopped: AbortSignal, begun?: () =
     if (stopped.aborted) throw ABANDONED;
     begun?.();
     const recording = await recordRaw(stream, longest, stopped);
+    // The context only decodes the recording, at `sampleRate`. Its own channel and length (1, 1) have no effect.
     const voice = await new OfflineAudioContext(1, 1, sampleRate)
       .decodeAudioData(await recording.arrayBuffer())
+      // A recording that was stopped at once has no sound to decode.
       .catch(() => Promise.reject('录音时间太短，请重录'));
     encoder.configure({ sampleRate, channels: 1, bitrate: 48 });
     // Copies the first part: the encoder's next result overwrites it.

@@ -1,8 +1,8 @@
 import { localUrl } from '@/core/settings';
 
 /**
- * Sends a request to a local server that stands in for an outside service, such as a payment provider. Real servers
- * have no such address, or send an empty answer: undefined.
+ * Sends a request to a local server that stands in for an outside service, such as a payment provider. Returns
+ * undefined if there is no such server: real ones lack the address, or send an empty answer.
  */
 export async function askStandIn<T>(path: string): Promise<T | undefined> {
   try {

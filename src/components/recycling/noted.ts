@@ -31,6 +31,7 @@ export const fundPayments = notedPayments('recycling', async (attempt) => {
   // `known` has the ids of records that can't belong to this payment, such as those from before it. If the server
   // couldn't list its records then, `known` is missing, and a new record can't be told from an old one.
   if (!attempt.known) return undefined;
+  // True: the user isn't told if the network fails.
   const records = await paidRecharges(attempt.at, true);
   if (!records) return undefined;
   const isReportedPaid = ({ said }: typeof attempt) => said === 'yes';

@@ -6,7 +6,7 @@ import { askByTicket } from '@/core/lostSubmission';
 import type { Call } from '@/resources/base/call';
 import type { Queued, Ticket } from '@/resources/mall/ticket';
 
-/** How often the mall is asked for a result: once a second, for a minute. */
+/** For a minute: `poll` asks once a second. */
 const MAX_POLLS = 60;
 
 /**

@@ -52,7 +52,10 @@ export const drawIndex = mall<{ type: number; page: number; size?: number }, Mal
   { method: 'GET' },
 );
 
-/** The state of a user's entry. 0 and 1: waiting for the draw, 2: lost, 3: won, 4: the prize is ordered. */
+/**
+ * The state of a user's entry. 0 and 1: waiting for the draw (the local server only sends 0), 2: lost, 3: won, 4: the
+ * prize is ordered.
+ */
 export type EntryStatus = 0 | 1 | 2 | 3 | 4;
 const isUndecided = (status: EntryStatus) => status <= 1;
 
@@ -179,6 +182,7 @@ export const drawEntry = mall<
   { id: number | string; lottery_id: number | string; page?: number; size?: number },
   Participants & { list: DrawEntry; num: number }
 >('lottery.detail', { gone: { list: '您没有参与该抽奖' } });
+/** Further pages of the participants: the address of `drawEntry`, but asked by GET. */
 export const participants = mall<{ lottery_id: number; page: number }, Participants>('lottery.detail', {
   method: 'GET',
 });
