@@ -2,7 +2,7 @@
 const SHORTER_SIDE = 1200;
 /** Canvases of iPhones hold hardly more pixels. */
 const MAX_PIXELS = 12_000_000;
-/** Drawings up to this size are sent unchanged, in bytes. */
+/** Drawings up to this size are sent unchanged, in bytes. GIFs may be larger. */
 const MAX_UNCHANGED_SIZE = 1024 * 1024;
 
 /** Kinds of files by their first bytes: browsers go by the file's name, which can be wrong. */
@@ -22,7 +22,7 @@ const BROKEN = '照片处理失败，请重试';
 
 /**
  * Shrinks a photo for the upload, to at most `shorter` px on its shorter side, and converts it to JPEG. Returns its
- * address.
+ * address. Throws texts for the user, such as `BROKEN`.
  */
 export async function shrinkPhoto(source: string, shorter = SHORTER_SIDE) {
   const file = await (await fetch(source)).blob();
@@ -36,6 +36,7 @@ export async function shrinkPhoto(source: string, shorter = SHORTER_SIDE) {
   }
   const { width, height } = photo;
   const scale = Math.min(1, shorter / Math.min(width, height), Math.sqrt(MAX_PIXELS / (width * height)));
+  // A GIF of any size counts as light: it may be animated, and a JPEG isn't.
   const isLight = file.size <= MAX_UNCHANGED_SIZE || file.type === 'image/gif';
   if (scale === 1 && isLight && kind === 'drawing') return source;
   const canvas = document.createElement('canvas');

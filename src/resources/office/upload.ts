@@ -7,5 +7,6 @@ import { uploadFile, type FileUpload } from '../base/upload';
  */
 export const uploadPicture: OfficeCall<FileUpload, { url: string }> = {
   mall: uploadFile,
+  // `changes: false`: an upload can simply be repeated, as for `uploadFile`.
   shop: shopCall('upload', { sends: 'file', changes: false, gone: uploadFile.gone }),
 };

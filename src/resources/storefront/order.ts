@@ -50,8 +50,8 @@ export const goodsCents = (lines: Pick<OrderLine, 'selectPrice' | 'buyNum'>[]) =
   lines.reduce((sum, { selectPrice, buyNum }) => sum + centsOf(selectPrice) * buyNum, 0);
 
 /** The amount to pay, in cents: the price of the goods minus the coupon. */
-export const toPayCents = (goods: number, coupon?: Pick<GoodsCoupon, 'usedAmount'>) =>
-  goods - (coupon ? centsOf(coupon.usedAmount) : 0);
+export const toPayCents = (priceCents: number, coupon?: Pick<GoodsCoupon, 'usedAmount'>) =>
+  priceCents - (coupon ? centsOf(coupon.usedAmount) : 0);
 
 /** A new order, as it is sent. */
 export interface OrderEntry {
@@ -163,7 +163,7 @@ export interface StorefrontOrderLine {
   goodsPrice: number | string;
   goodsActivityPrice: number | string;
   goodsNum: number;
-  /** The amount paid for all pieces of the line, after the coupon. */
+  /** The amount paid for all pieces of the line, after the coupon, in yuan or points. */
   paid?: number;
   /** The courier's code and the waybill number, once the goods are sent. */
   logisticsCode?: string | null;
@@ -178,7 +178,7 @@ export interface StorefrontOrderLine {
   commented?: boolean;
 }
 
-/** The amount of a line that can be refunded. */
+/** The amount of a line that can be refunded, in yuan or points. */
 export const paidFor = ({ paid, goodsActivityPrice, goodsNum }: StorefrontOrderLine) =>
   paid ?? (centsOf(goodsActivityPrice) * goodsNum) / 100;
 
@@ -219,7 +219,7 @@ export const orders = own<
 
 /** Cancels an unpaid order. */
 export const closeOrder = own<{ id: number }>('/pointOrder/closeOrder');
-/** Confirms the receipt of an order; `orderState` is always "1". */
+/** Confirms the receipt of an order. `orderState` is always "1", which isn't the order's new state. */
 export const receiveOrder = own<{ id: number; orderState: '1' }>('/pointOrder/receiving');
 /** Deletes an order from the buyer's lists (`userHide` 2); the server keeps the record. */
 export const hideOrder = own<{ id: number; userHide: 2 }>('/pointOrder/updateHide');

@@ -47,7 +47,10 @@ export const clean = (html: string) =>
 /** The sizes 1 to 7 of font tags, in px. */
 const fontSizes = [13, 16, 17, 18, 24, 32, 48];
 
-/** Replaces the font tags of old editors, whose sizes phones don't show as intended. */
+/**
+ * Replaces the font tags of old editors, whose sizes phones don't show as intended; runs before `clean`. Expects font
+ * tags with a size and nothing else: of any other font tag, only the end would be replaced.
+ */
 export const richTextConversion = (html: string) =>
   html
     .replace(/<font size="([1-7])">/g, (_, size) => `<div style="font-size:${fontSizes[size - 1]}px">`)

@@ -20,7 +20,7 @@ export async function loadMallPage(page_id: number, quiet = false): Promise<DiyP
   // Here "mall" is the home, and "diy" any other page.
   const type = page_id ? 'diy' : 'mall';
   const loadModule = async ({ key }: { key: 'mch' }, index: number): Promise<DiyItem> => {
-    // This call needs a position: 0 and 0 stand for an unknown one.
+    // The call requires a position, but these lists show no distances: so it always gets 0 and 0.
     const asked = { type, key, page_id, index, longitude: 0, latitude: 0 } as const;
     return { id: key, data: { mch_list: await ask(moduleShops, asked, { quiet }) } };
   };

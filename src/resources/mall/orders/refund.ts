@@ -35,7 +35,7 @@ export interface RefundRecord {
   order_id: number;
   order_no: string;
   type: RefundType;
-  /** 1: pending, 2: accepted, 3: refused by the shop; all others mean that the buyer or the shop has ended it. */
+  /** `PENDING`, `APPROVED` or `REFUSED`. Any other number, such as `CLOSED`: the buyer or the shop has ended it. */
   status: number;
   status_text: string;
   /** The next step. */
@@ -61,7 +61,7 @@ export interface RefundRecord {
   is_refund: 0 | 1;
   /** The amount that was refunded. */
   reality_refund_price: Yuan;
-  /** The shop's address for returned goods. */
+  /** The shop's address for returned goods, with the shop's remark about it. */
   refund_name: string;
   refund_mobile: string;
   refund_address: string;
@@ -116,8 +116,9 @@ export function refundTone({
   return isParcelOnItsWay ? 'moving' : 'waiting';
 }
 
-/** The error message for the typed amount of a refund. For an order that was paid with points alone, 0 is valid. */
+/** The error message for the typed amount of a refund. */
 export function amountFault(typed: Yuan, maxAmount: Yuan) {
+  // If the order was paid with points alone, `maxAmount` is 0, and 0 is a valid amount.
   const isMissing = Number(maxAmount) && !Number(typed);
   if (!/^\d+(\.\d{1,2})?$/.test(typed) || isMissing) return '请填写退款金额';
   return Number(typed) > Number(maxAmount) && `最多可退款${moneyText(maxAmount)}元`;

@@ -23,7 +23,7 @@ export interface FavouriteFilter {
 
 /** Goods that the user has marked as a favourite; the price is the one for this user. */
 export interface FavouriteGoods extends MallGoods {
-  /** An index of `favouriteStates`; 0 if nothing has changed. */
+  /** The state as an index of `favouriteStates`; 0 if the goods are in none of these states. */
   status_type: 0 | 1 | 2 | 3;
   /** How much cheaper the goods are than when the user marked them, in yuan. */
   low_price: string;
@@ -39,5 +39,5 @@ export const favouriteTopics = mall<PageAsked, MallPage<TopicRecord>>('user.favo
 });
 export const favouriteShops = mall<PageAsked, MallPage<ShopRecord>>('user.favorite_mch', { method: 'GET' });
 
-/** Goods with fewer pieces than this count as nearly sold out. */
+/** Goods with this number of pieces or fewer count as nearly sold out. */
 export const FEW_LEFT = 10;

@@ -32,9 +32,9 @@ function nextInMonth(days: number[], after: string) {
   }
 }
 
-/** The date of the first delivery on the chosen day, at least two days after `today`. */
-export function firstDelivery(rhythm: Rhythm, chosenDay: number, today: string) {
-  const soonest = addDays(today, 2);
+/** The date of the first delivery on the chosen day, at least two days after the order's date. */
+export function firstDelivery(rhythm: Rhythm, chosenDay: number, orderDate: string) {
+  const soonest = addDays(orderDate, 2);
   if (!isByWeekday(rhythm)) return nextInMonth([chosenDay], addDays(soonest, -1));
   const weekday = new Date(`${soonest}T12:00`).getDay();
   return addDays(soonest, (chosenDay - weekday + 7) % 7);
@@ -62,7 +62,10 @@ export const canPostpone = (date: string) => date > today();
 
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
-/** The weekdays or days of the month that a buyer can choose for the first delivery. */
+/**
+ * The weekdays or days of the month that a buyer can choose for the first delivery: each as a number (`week_key`) and
+ * in words, with the date of that delivery (`least_time`).
+ */
 export function daysToChoose(rhythm: Rhythm) {
   const { week_type, month } = rhythm;
   const daysOfMonth = week_type === MONTHLY ? Array.from({ length: 31 }, (_, index) => index + 1) : month;
