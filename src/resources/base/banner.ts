@@ -12,7 +12,7 @@ export interface Banner {
 }
 
 /**
- * The banners of a place in the app (`typeId`), such as 1 for the home tab. Ask for them with `quiet`: if they can't be
- * loaded, a page just has none.
+ * The banners of a place in the app (`typeId`), such as 1 for the home tab; `server/base/banner.ts` lists all places.
+ * Ask for banners with `quiet`: if they can't be loaded, a page just has none.
  */
 export const bannersAt = own<{ typeId: number }, { list: Banner[] }>('/carousel/get');

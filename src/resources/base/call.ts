@@ -4,7 +4,10 @@
  */
 export interface Call<Asked = void, Told = null> extends CallSettings<Asked> {
   server: 'own' | 'points' | 'mall';
-  /** Placeholders like ":page" are filled with the value of that name; the value of ":id+" is also sent in the body. */
+  /**
+   * Placeholders like ":page" are filled with the value of that name, which isn't sent a second time. With a "+", as in
+   * ":id+", the value is in the body as well.
+   */
   path: string;
   /** Never set: it only carries the types of the values sent and of the answer. */
   readonly types?: (asked: Asked) => Told;
@@ -26,7 +29,7 @@ interface CallSettings<Asked> {
   bare?: boolean;
   /** Recognises a successful answer that lacks the usual code, as some servers send it. */
   accepts?: (answer: unknown) => boolean;
-  /** The answer is the server's message. With a name, the message joins the answer's other fields under that name. */
+  /** `true`: the result is the server's message. A text: the result has the message in the field with this name. */
   worded?: boolean | string;
   /** The message for the user if the answer, or the named field of it, is empty: the record asked for doesn't exist. */
   gone?: string | Record<string, string>;

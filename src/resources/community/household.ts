@@ -41,8 +41,8 @@ export interface Room {
 
 /**
  * The id of a household's room, found among the `rooms` that the user may see: the room of the owner or landlord
- * (`host`) with the same unit and number, or else their last one. It is 0 if none belongs to the host: then only the
- * server knows the room.
+ * (`host`) with the same unit and number, or else the host's last one in the list. The id is 0 if none of the
+ * rooms belongs to the host.
  */
 export function householdRoomId({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
   const hostRooms = rooms.filter(({ userId }) => userId === host);
@@ -65,15 +65,15 @@ export interface UnitGroup {
   houses: House[];
 }
 
-const wholeNumber = (text: string) => /^(0|[1-9]\d{0,8})$/.test(text);
+const isWholeNumber = (text: string) => /^(0|[1-9]\d{0,8})$/.test(text);
 
 /** Groups a community's houses by unit: numbered units in ascending order, then the others in the order of the list. */
 export function byUnit(houses: House[]): UnitGroup[] {
   const groups = new Map<string, House[]>();
   for (const house of houses) groups.set(house.element, [...(groups.get(house.element) ?? []), house]);
   const units = [...groups.keys()];
-  const numbered = units.filter(wholeNumber).sort((one, other) => Number(one) - Number(other));
-  return [...numbered, ...units.filter((unit) => !wholeNumber(unit))].map((element) => ({
+  const numbered = units.filter(isWholeNumber).sort((one, other) => Number(one) - Number(other));
+  return [...numbered, ...units.filter((unit) => !isWholeNumber(unit))].map((element) => ({
     element,
     houses: groups.get(element)!,
   }));
@@ -83,8 +83,9 @@ export function byUnit(houses: House[]): UnitGroup[] {
 export type RelationCode = 0 | 1;
 
 /**
- * Whether the tab "我的" opens the list of the household's members for a user in this role. For members, the page on
- * which users switch their role opens that list; landlords have a list of their houses instead.
+ * Whether the tab "我的" opens the list of the people in the household: only for owners and tenants. Users with the role
+ * `member` reach that list through the page to switch roles (`change-identity`). Landlords have a list of their houses
+ * instead.
  */
 export const maySeeMembers = (role: number) => role === roles.owner || role === roles.tenant;
 
@@ -140,7 +141,10 @@ export const changeRoom = own<House>('/room?userId=:userId+&id=:id+&element=:ele
   method: 'PUT',
 });
 
-/** The room record of a landlord's house: the two can have different ids. */
+/**
+ * The `Room` of a landlord's `House`: the server has both records of each home, and their ids can differ. If several
+ * rooms have the unit and number of the house, this is the one with the house's id, or else the last.
+ */
 export function roomOf(house: House, rooms: Room[]) {
   const sameName = rooms.filter(({ element, room }) => element === house.element && room === house.room);
   return sameName.find(({ id }) => id === house.id) ?? sameName.at(-1);

@@ -56,6 +56,7 @@ export type BusinessHours = Record<'openDay' | 'closeDay' | 'openTime' | 'closeT
 export const NAME_LENGTH = 7;
 export const DAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
+/** Whether the owner has opened the station; this doesn't depend on its opening hours. */
 export const isOpen = ({ state }: Pick<Station, 'state'>) => state === '1';
 
 /**

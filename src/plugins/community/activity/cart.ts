@@ -34,6 +34,7 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
       if (changesBefore === changes) return reactive(list);
     }
   });
+  // The user has one cart for all groups of an activity, but each captain decides which goods are on sale (`is_exist`).
   watch(() => group().captainId, cart.reload);
 
   const save = useAction(async () => {

@@ -15,7 +15,7 @@ export const activityStates = {
 
 /** A group buy as its captain sees it. */
 export interface CaptainActivity extends CommunityActivity {
-  /** Whether the group buy is running. */
+  /** Whether the group buy hasn't started, is running, or is over. */
   status_name: '未开始' | '进行中' | '已结束';
   /** Like `status_name`, but for a group buy that is over it tells the result. */
   statusText: keyof typeof activityStates;
@@ -40,7 +40,7 @@ export interface CaptainGoods {
   /** "已售3箱" */
   sales: string;
   min_price: string;
-  /** 1: the profit differs between the variants, and is a range. */
+  /** 1: `profit_price` is a range, as the profit differs between the variants. */
   use_attr: 0 | 1;
   /** The captain's profit on a piece, in yuan. */
   profit_price: number | string | { min_price: string; max_price: string };

@@ -59,7 +59,7 @@ function regionNameLength(region: Region, line: string, start: number, province?
   let length = name.replace(/(新区|地区|[省市区县盟])$/, '').length;
   // Those of autonomous regions lose the middle as well: 广西 for 广西壮族自治区, 延边州 for 延边朝鲜族自治州.
   if (name.includes('自治')) {
-    // Count the letters that agree, and then an ending such as 州.
+    // Count the letters that agree, and then an ending such as 州. (If all agree, the function has returned above.)
     length = [...name].findIndex((letter, index) => letter !== line[start + index]);
     if (/[州县旗]/.test(line[start + length] ?? '')) return length > 1 ? length + 1 : 0;
   }
@@ -95,8 +95,10 @@ function* readings(line: string, from: Reading, candidates: Region[]): Generator
       const read = { regions, at, end: start + length, letters: letters + length, names: names + 1 };
       // A single short name may mean something else: 中山小区.
       if (names || length === region.name.length || line[read.end] === ' ') yield read;
+      // The names of lower regions may follow.
       yield* readings(line, read, children);
     }
+    // The text may leave out this region's name, and only name lower ones.
     yield* readings(line, { ...from, regions }, children);
   }
 }
@@ -144,7 +146,10 @@ export function readPlace(address: string, tree: Region[], county: number | stri
   return { regions, rest: read && regions.length ? address.slice(read.end).trim() : address };
 }
 
-/** The space between words, but not within "Lily Chen". */
+/**
+ * A space between two words, unless both are in Latin letters: "Lily Chen" is one name. `(?<!\S)` is the start of a
+ * word, `(?!\S)` its end.
+ */
 const blank = / (?<!(?<!\S)[a-z.'-]+ (?=[a-z.'-]+(?!\S)))/i;
 
 /**
@@ -182,6 +187,7 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
     .normalize('NFKC')
     .replace(/[【】[\]]/g, ' ')
     .replace(/[•・]/g, '·');
+  // The number as it was pasted, and its groups of digits, without a country code.
   const [phone = '', ...parts] = mobile.exec(line) ?? landline.exec(line) ?? [];
   if (phone) line = line.replace(phone, ` ${PHONE} `);
   line = line
