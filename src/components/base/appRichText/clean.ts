@@ -48,10 +48,15 @@ export const clean = (html: string) =>
 const fontSizes = [13, 16, 17, 18, 24, 32, 48];
 
 /**
- * Replaces the font tags of old editors, whose sizes phones don't show as intended; runs before `clean`. Expects font
- * tags with a size and nothing else: of any other font tag, only the end would be replaced.
+ * Replaces the font tags of old editors that have a size and nothing else, whose sizes phones don't show as intended.
+ * Runs before `clean`.
  */
-export const richTextConversion = (html: string) =>
-  html
-    .replace(/<font size="([1-7])">/g, (_, size) => `<div style="font-size:${fontSizes[size - 1]}px">`)
-    .replaceAll('</font>', '</div>');
+export function richTextConversion(html: string) {
+  /** Whether each font tag that is open at this point was replaced: then its end is, too. */
+  const openTags: boolean[] = [];
+  return html.replace(/<font size="([1-7])">|<font\b|<\/font>/g, (tag, size?: string) => {
+    if (tag === '</font>') return openTags.pop() === false ? tag : '</div>';
+    openTags.push(Boolean(size));
+    return size ? `<div style="font-size:${fontSizes[Number(size) - 1]}px">` : tag;
+  });
+}
