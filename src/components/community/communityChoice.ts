@@ -11,8 +11,9 @@ const MAP = 'pages/map/index/index';
 type TakeCommunity = (chosen: Community) => unknown;
 
 /**
- * Lets the user choose a community on the map, and passes it to `take`. Returns a function that opens the map. There
- * the community `chosen` is selected at first, given as a record or by its text (`placeText`), or else the user's own.
+ * Lets the user choose a community on the map, and passes it to `take`. Returns a function that opens the map. The map
+ * first selects the community `chosen`: a record, or its text (`placeText`). Without `chosen` it selects the user's own
+ * community.
  */
 export function useCommunityMap(take: TakeCommunity) {
   const choose = useChoice(({ route }) => route === MAP, take);
@@ -27,7 +28,8 @@ export function useLocatedMap(take: TakeCommunity) {
   const { userLocal } = store;
   const page = usePage();
   const chooseOnMap = useCommunityMap(take);
-  // Loads the communities nearby as soon as the phone is located: the nearest becomes the user's own.
+  // Loads the communities nearby as soon as the phone is located: the nearest becomes the user's own, unless they have
+  // chosen one before.
   watch(
     () => userLocal.hasLocal && !userLocal.residentialList.length,
     (isMissing) => isMissing && userLocal.setViliage().catch(() => {}),

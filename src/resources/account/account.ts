@@ -46,7 +46,7 @@ export const identities = {
   [roles.cleaner]: '清理员',
 } satisfies Record<Role, string>;
 
-/** The role with this Chinese name. */
+/** The role with this Chinese name; `roles.none` for an unknown name. */
 export const roleNamed = (identity: string) =>
   Number(Object.entries(identities).find(([, name]) => name === identity)?.[0] ?? 0) as Role;
 
@@ -120,7 +120,10 @@ export const wxUserInsert = own<OutsideProfile & { firstloginacc: string }, Acco
   sends: 'form',
 });
 
-/** Stores the user's Alipay profile; `zfbuserid` is the id of the Alipay account. */
+/**
+ * Stores the user's Alipay profile; `zfbuserid` is the id of the Alipay account, and `id` that of the user's account on
+ * the own server.
+ */
 export const zfbUserInsert = own<
   OutsideProfile & { id: number | string; phone: string; zfbuserid: string },
   Account
@@ -175,8 +178,9 @@ export const resetPassword = own<{ phone: string; pws: string; newPws: string; c
 );
 
 /**
- * Binds a phone number to the WeChat account (`openid`) or Alipay account (`zfbuserid`, `id`) of this login, and
- * answers that account's id. `code` is the SMS code.
+ * Binds a phone number to the WeChat account (`openid`) or Alipay account (`zfbuserid`) of this login, and answers the
+ * id of that WeChat or Alipay account. `id`, only sent with an Alipay account, is the id of the user's account on the
+ * own server. `code` is the SMS code.
  */
 export const bindPhone = own<
   { phone: string; code: string; openid?: string; zfbuserid?: string; id?: string },

@@ -26,7 +26,8 @@ export function useGame(game: Game) {
       play.drawing = true;
       try {
         const drawn = await ask(drawPrize[game]).catch((error) => {
-          // The answer to the last draw was lost, and the page was opened anew since: its prize is only in the list.
+          // The answer to the last draw was lost, and the user has opened the page anew since: a prize from that draw
+          // only shows on the page "我的奖品".
           if (error instanceof AlreadySubmitted) refuse('上一次已经抽出结果，中奖的话在“我的奖品”里');
           throw error;
         });

@@ -10,7 +10,10 @@ export interface MerchantRecord {
   description?: string;
   /** The phone number for customers. */
   mobile: string;
-  /** The place of business; the first one if there are several. */
+  /**
+   * The place of business; the first one if there are several. `cover_url` is the store's logo, and `pic_url` has
+   * photos of the place.
+   */
   store: Pick<
     StoreProfile,
     'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'
