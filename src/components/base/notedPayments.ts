@@ -71,7 +71,8 @@ async function checkAttempt({ key }: PaymentAttempt): Promise<PaymentResult> {
     if (result === 'unpaid' || Date.now() - attempt.at > DAY) attempts.forget(key);
     return result;
   }
-  // `paid` may be the id of the server's record, which then can't belong to any other attempt.
+  // Also deletes the other attempts for the same bill. `paid` may be the id of the server's record, which then can't
+  // belong to any other attempt.
   markPaid(attempt, typeof paid === 'string' ? [paid] : []);
   return 'paid';
 }
@@ -127,6 +128,7 @@ async function pollPayments(seconds: number) {
   await Promise.allSettled(toCheck.map(checkAttempt));
   if (thisPoll !== latestPoll) return;
   announcePaid();
+  // After half an hour an attempt isn't fresh any more: the app no longer waits for its money.
   const pending = attempts.all().filter((attempt) => isFresh(attempt) && !attempt.paid);
   const unannounced = pending.filter((attempt) => !attempt.told && isUnattended(attempt));
   // The quick checks are over: tells the user once that the result isn't known yet.
@@ -263,7 +265,8 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
         return (result !== 'unsure' || !attempts.find(key)) && result;
       };
       const saidNo = said === 'no';
-      // If the payment app says that nothing was paid, fewer checks are enough.
+      // Checks once a second. If the payment app says that nothing was paid, the server's first answer settles it, and
+      // only a failed network needs further checks: three are enough.
       const checkedResult = await waitBriefly(poll(checkResult, saidNo ? 3 : 10)).catch(() => undefined);
       const result = checkedResult || (saidNo ? 'unpaid' : 'unsure');
       hideLoading();

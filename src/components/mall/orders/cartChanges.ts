@@ -58,6 +58,7 @@ function storeChanges(changes: Changes) {
  */
 export function wantedNum(attr: number, cart_id?: number) {
   const { sent, tapped } = storedChanges();
+  // The unsent changes come first: they are newer.
   return [...tapped, ...(sent?.list ?? [])].find((line) => isSameLine(line, { attr, cart_id }))?.num;
 }
 
@@ -131,6 +132,7 @@ async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise
     if (error instanceof Unreachable && !isCrashRepeated) {
       const { sent, tapped } = storedChanges();
       if (hasCrashed && sent) storeChanges({ sent: { ...sent, isBroken: true }, tapped });
+      // `reportActionError` would also say that the change may have to be repeated, but the app does that itself.
       showRefusal(error);
       return false;
     }

@@ -48,7 +48,7 @@ export interface ActivityPage extends GroupTold {
   user_list: { avatar: string }[];
   /** The time since the latest purchase: "3分钟前" */
   end_time: string;
-  /** Goods in other group buys; only sent once this one is over. */
+  /** The goods in running group buys: their number, and pictures of some. Only sent once this group buy is over. */
   recommend?: { count: number; goods_list: Pick<MallGoods, 'cover_pic'>[] };
 }
 export const activityPage = mall<CaptainQuery & { id: number | string }, ActivityPage>('community.activity', {
@@ -72,6 +72,7 @@ export const activityGoods = mall<
 
 /** The page of some goods in a group buy. */
 export interface ActivityGoodsPage extends Pick<GroupTold, 'middleman'> {
+  /** Without it the page calls a captain "团长". */
   setting?: GroupTold['setting'];
   goods: GoodsDetail;
   activity: CommunityActivity;
@@ -103,7 +104,7 @@ export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
   num: number;
   /** The price of one piece. */
   price: string;
-  /** The number of pieces that this user can buy. */
+  /** The number of pieces that this user can buy; the server answers at most `MAX_PIECES_PER_LINE`. */
   stock?: number;
   /** 0: the goods aren't available any more. */
   is_exist: 0 | 1;
@@ -118,7 +119,7 @@ export const activityCart = mall<
   { list: ActivityCartLine[]; total: string; minus: string }
 >('community.cart', { method: 'GET' });
 
-/** Adds to the cart; `addedToActivityCart` asks for the result with the answered ids. */
+/** Adds to the cart. The answer is only a ticket, with which `addedToActivityCart` asks for the result. */
 export const addToActivityCart = mall<
   { activity_id: number; goods_id: number; goods_attr_id: number; num: number },
   { queue_id: number; token: string }

@@ -21,7 +21,7 @@ export interface SubmitGoodsItem {
   /** A copy of `attrs`, for servers that read it under this name. */
   attr?: SubmitGoodsItem['attrs'];
   num: number;
-  /** Always 0. */
+  /** Always 0: an order needs no category. */
   cat_id: 0;
   /** The id of the variant. */
   goods_attr_id: number;
@@ -49,6 +49,7 @@ export type SendType = keyof typeof sendTypes;
 
 /** The goods that are ordered from one shop, with the user's choices for them. */
 export interface OrderShopForm extends SubmitMchEntry {
+  /** `cart_id` is 0 for goods that don't come from the cart. */
   goods_list: (SubmitGoodsItem & { cart_id: number })[];
   /** Missing until the user has chosen one: meanwhile the server picks it, and the preview tells which. */
   send_type?: SendType;
@@ -411,7 +412,7 @@ export interface PayResult {
     name: string;
     min_price: Yuan;
     discount_limit: string;
-    /** The same codes as in `UsableCoupon`; 4: for payments in a shop. */
+    /** The same codes as in `UsableCoupon`. */
     appoint_type: number;
   }[];
   card_list: { pic_url: string; name: string }[];
@@ -423,6 +424,7 @@ export interface PayResult {
   /** The page to open in place of the list of orders. */
   order_page_url?: string;
 }
+/** `payment_order_union_id` is the payment's id, from `PaymentTold`. */
 export const payResult = mall<{ payment_order_union_id: number | string }, PayResult>('order.pay_result', {
   method: 'GET',
 });
