@@ -32,8 +32,19 @@ interface OneTapPlugin {
 }
 
 const timeout = 5000;
-/** Result code: the user has closed the operator's page. */
+
+// Result codes of the plugin.
+const HAS_TOKEN = '600000';
+const PAGE_OPENED = '600001';
+const NO_SIM_CARD = '600007';
+const MOBILE_DATA_OFF = '600008';
+/** The user has closed the operator's page. */
 const CLOSED = '700000';
+/** The user has tapped the button for another login. */
+const OTHER_LOGIN = '700001';
+/** The user has ticked or unticked the agreements. */
+const AGREEMENT_TAPPED = '700003';
+
 const plugin = nativePlugin<OneTapPlugin>('AliCloud-NirvanaPns');
 
 /** Opens the operator's page to log in with the phone's number. Returns undefined if the user closes it. */
@@ -49,11 +60,11 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
     await plugin.setAuthSDKInfo({ secret });
     await plugin.getVersion();
   } catch {
-    // The operator's service isn't available: the user logs in by password.
+    // If either call fails, the operator's service isn't available: the user logs in by password.
     return 'password';
   }
   return new Promise<OneTapChoice>((resolve, reject) => {
-    let open = false;
+    let isPageOpen = false;
     let hasAgreed = false;
     let hasEnded = false;
 
@@ -65,27 +76,29 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
     }
     function fail() {
       reject(new Error(ONE_TAP_FAILED));
+      // Only closes the operator's page: the promise is already rejected.
       quit();
     }
     // A toast of the phone: the operator's page covers those of the app.
     const toast = (text: string) => void Toast.show({ text });
 
     function onToken({ resultCode, token }: NonNullable<Report['token']>) {
-      if (resultCode === '600001') open = true;
-      else if (resultCode === '600000') quit({ token: token! });
-      else if (resultCode === '600008') {
+      if (resultCode === PAGE_OPENED) isPageOpen = true;
+      else if (resultCode === HAS_TOKEN) quit({ token: token! });
+      else if (resultCode === MOBILE_DATA_OFF) {
         toast('移动网络未开启，请开启');
-        if (!open) quit();
+        if (!isPageOpen) quit();
       } else if (resultCode === CLOSED) quit();
       else fail();
     }
 
     function onEvent({ resultCode, result }: NonNullable<Report['event']>) {
       if (resultCode === CLOSED) quit();
-      if (resultCode === '700001') quit('password');
-      if (resultCode === '700003') hasAgreed = result?.isChecked === true;
+      if (resultCode === OTHER_LOGIN) quit('password');
+      if (resultCode === AGREEMENT_TAPPED) hasAgreed = result?.isChecked === true;
     }
 
+    /** A tap on one of the buttons that `fullScreen` adds to the operator's page. */
     function onWidget(id: string) {
       if (id === 'close') quit();
       if (id !== 'weixin') return;
@@ -93,8 +106,10 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
       else toast('请同意协议');
     }
 
+    // Prepares the operator's page, so that it opens faster. After other failures than a missing SIM card,
+    // `getLoginToken` below still tries to open it.
     plugin.accelerateLoginPage({ timeout }).then(
-      ({ resultCode }) => resultCode === '600007' && quit('password'),
+      ({ resultCode }) => resultCode === NO_SIM_CARD && quit('password'),
       () => {},
     );
     const config = fullScreen(Capacitor.getPlatform());

@@ -18,6 +18,7 @@ async function askFor(kind: MediaStreamConstraints) {
     return (error as Error).name !== 'NotAllowedError';
   }
 }
+/** Like `askFor`, but also false if the user ignores the question for some time. */
 const mayRecord = (kind: MediaStreamConstraints) =>
   withTimeout(askFor(kind), PERMISSION_TIMEOUT_MS).catch(() => false);
 
@@ -31,6 +32,7 @@ export async function allow(permission: string) {
   if (/location/i.test(permission))
     return locate().then(
       () => true,
+      // The phone may only have found no position: that isn't a refusal.
       (why) => why !== NOT_ALLOWED,
     );
   if (/camera/i.test(permission)) return mayRecord({ video: true });
@@ -44,10 +46,11 @@ export async function openAppSettings() {
     const options = { showCancel: false, confirmText: '知道了' };
     return void (await confirm('请在浏览器的网站设置中允许本站使用该权限，然后重试', options));
   }
-  const back = appReturn();
+  // Listens from now on, before the settings open.
+  const userIsBack = appReturn();
   await NativeSettings.open({
     optionAndroid: AndroidSettings.ApplicationDetails,
     optionIOS: IOSSettings.App,
   });
-  return back;
+  return userIsBack;
 }

@@ -15,15 +15,15 @@ async function openSheet(shared: Shared) {
 }
 
 /**
- * Whether the user has closed the share sheet. Browsers report that as an error, with the same name as a sheet that
- * couldn't open.
+ * Whether the error only means that the user has closed the share sheet. Browsers use the same name, "AbortError", if
+ * the sheet couldn't open: then the message tells of an error or a failure.
  */
 function isCancelled(failure: unknown) {
   const { name, message } = Object(failure) as Error;
   return /abort|cancel/i.test(`${name} ${message}`) && !/error|fail/i.test(message);
 }
 
-/** After this time the user can tap again, if no sheet has opened. */
+/** After this time the user can tap again: the sheet is still open, or never has opened. */
 const OPENING_TIMEOUT_MS = 4000;
 
 /** A sheet is open, or was requested but never opened: the browser would refuse another one. */
@@ -33,10 +33,12 @@ let isPending = false;
 export async function share(shared: Shared) {
   if (!isPending) {
     isPending = true;
-    const closed = openSheet(shared)
+    /** Whether the user has shared the link, or has closed the sheet; false if the sheet couldn't open. */
+    const hasOpened = openSheet(shared)
       .then(() => true, isCancelled)
       .finally(() => (isPending = false));
-    if (await withTimeout(closed, OPENING_TIMEOUT_MS).catch(() => true)) return;
+    // After the timeout the sheet may be open, so nothing is copied. If none has opened, the next tap copies the link.
+    if (await withTimeout(hasOpened, OPENING_TIMEOUT_MS).catch(() => true)) return;
   }
   await copy(shared.url, '链接已复制，快去发给好友吧');
 }

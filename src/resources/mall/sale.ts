@@ -59,7 +59,7 @@ export interface Deliveries {
 export interface SaleOrders {
   /** The state of an order that the shop can't send yet: "拼团中", "待付款". Only called for such orders. */
   waits?(order: Pick<MallOrder, 'is_pay'>): string;
-  /** The state of an order that the sale has closed; undefined for all other orders. */
+  /** The state of an order that the sale itself has closed: "未成团，已退款". Undefined for all other orders. */
   closed?(order: MallOrder): string | undefined;
   deliveries?(order: MallOrder): Deliveries | undefined;
   /** The bundles of an order, if the sale sells bundles and not single goods. */
@@ -78,7 +78,7 @@ export interface SaleOrders {
   cancelWarning?(order: MallOrder): string | undefined;
   /** For unpaid orders with a paid deposit: what happens to the deposit if the shop cancels the order, in words. */
   depositNote?(order: MallOrder): string | undefined;
-  /** Whether it is too late to cancel the order. */
+  /** Whether it is too late to cancel the order, as after the end of a group buy. */
   isSettled?(order: MallOrder): boolean;
   /** Whether the goods haven't arrived yet at the place where the buyer picks them up. */
   isToCome?(order: MallOrder): boolean;
@@ -121,7 +121,10 @@ export interface SaleEntry {
   video?: false | ((goods: MallGoods) => Record<string, string | number>);
   /** A row that the sale adds to the details of goods: ["规格", "粉白"] */
   detailsRow?(goods: GoodsDetail): [label: string, text: string] | undefined;
-  /** The sale's strip of goods on the operator's pages: the title, the text without goods, and the page with all. */
+  /**
+   * The sale's strip of goods on the operator's pages: its title, the text if there are no goods (`none`), and the page
+   * with all goods of the sale (`more`).
+   */
   strip?: { title: string; none: string; more: string };
   /**
    * The price of `num` pieces in the cart, in cents, for sales that are cheaper in larger quantities. `cents` is the
@@ -131,7 +134,7 @@ export interface SaleEntry {
   quantityPrice?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
   /** The message if the quantity is below the minimum: "至少采购10件" */
   minQuantityText?(pieces: string): string;
-  /** The keys of those calls for which the sale doesn't use the usual ones: `{ poster: 'poster.goods' }` */
+  /** Calls whose names don't follow the pattern for sales (`callsOf`, `posterCallsOf`): `{ poster: 'poster.goods' }` */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
   /** The goods have the mall's usual posters. The sale's own posters only invite friends to a group of buyers. */
   postersAsUsual?: true;
@@ -145,8 +148,8 @@ export interface SaleEntry {
    */
   bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
   /**
-   * The page that follows the checkout: once the order is paid, while it is unpaid, and if the app can't tell
-   * (`unsure`).
+   * The sale's own pages after the checkout: one for a paid order, one for an unpaid order, and one if the app can't
+   * tell whether the order is paid (`unsure`).
    */
   afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying; unsure?: AfterPaying };
   orders?: SaleOrders;
@@ -162,7 +165,7 @@ export type Sign = keyof typeof sales;
 /** Whether goods belong to no sale. The sign "mch" only marks goods of a merchant. */
 export const isUsual = (sign?: string) => !sign || sign === 'mch';
 
-/** The entry of a sale. Page templates write its name with a hyphen. */
+/** The entry of a sale. Page templates write the sale's name with a hyphen, as "flash-sale". */
 export const saleEntry = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
 /** The sales whose folder in `src/plugins` has another name, by that folder. */
@@ -184,7 +187,7 @@ export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.s
 export const soldShare = ({ sales: sold = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
   sold ? (sold / (sold + goods_stock)) * 100 : 0;
 
-/** The signs of sales whose goods are presents: other users must not see these purchases. */
+/** The signs of sales whose goods are presents (`receiverPaysFreight`). Other users must not see these purchases. */
 export const giftSales = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysFreight }]) =>
   receiverPaysFreight ? [sign] : [],
 );

@@ -3,8 +3,8 @@ import { yuanText } from '@/resources/mall/goods/price';
 import { store } from '@/store';
 
 /**
- * The list price, to be struck through beside a lower `price`. Undefined if it isn't higher, or if the mall hides list
- * prices.
+ * The text of the list price `original`, to be struck through beside a lower `price`. Undefined if the list price isn't
+ * higher, or if the mall hides list prices.
  */
 export const listPrice = (original: string | number | undefined, price: string | number) =>
   isOn(store.mallConfig.mall.setting.is_underline_price) && Number(original) > Number(price)

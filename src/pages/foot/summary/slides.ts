@@ -5,7 +5,7 @@ import type { ShoppingSummary } from '@/resources/mall/people/foot';
 type Words = [text: string, size?: number];
 
 interface Slide {
-  /** The background and the picture, by their names in the mall's configuration. */
+  /** The background and the picture: the names of two of the operator's own pictures (`__wxapp_img`). */
   ground: string;
   picture: string;
   /** Each line consists of texts with sizes of their own. */

@@ -27,7 +27,10 @@ export const costOf = (lines: CartLine[]) =>
     return cost + quantityPrice(line, centsWithoutDiscount, piecesOf(sameGoods));
   }, 0);
 
-/** The price per piece of a line if all the `ordered` lines are ordered together, in cents. */
+/**
+ * The price per piece of a line, in cents, if all the `ordered` lines are ordered together. They include `line`, unless
+ * it is invalid.
+ */
 export function pieceCost(line: CartLine, ordered: CartLine[]) {
   const { quantityPrice } = saleEntry(line.sign) ?? {};
   if (!quantityPrice) return centsOf(line.price);
@@ -40,7 +43,7 @@ export function pieceCost(line: CartLine, ordered: CartLine[]) {
  * The lines whose quantities decide the price of `line`. `selectedIds` are the ids of the selected lines.
  *
  * - If lines of the same goods are selected: these, and `line` itself.
- * - If none of them is selected: all lines of the same goods.
+ * - If none of them is selected: all lines of the same goods, as in the `price` that the mall has answered.
  */
 export function linesPricedWith(line: CartLine, lines: CartLine[], selectedIds: number[]) {
   const sameGoods = lines.filter((other) => areSameGoods(other, line) && !other.invalid);
@@ -54,8 +57,8 @@ export const maxQuantityText = ({ stock, unit = '' }: CartLine) => `最多可买
 export const isTooMany = ({ stock = Infinity }: CartLine, num: number) => num > stock;
 
 /**
- * The message if a line can't be ordered with its quantity, together with the `ordered` lines; empty if it can. The
- * minimum quantity counts for all variants of the same goods together.
+ * The message if a line can't be ordered with its quantity; empty if it can. `ordered` are the lines that are ordered
+ * together, with `line` itself: the minimum quantity counts for all variants of the same goods together.
  */
 export function whyCannotOrder(line: CartLine, ordered: CartLine[]) {
   if (isTooMany(line, line.num)) return maxQuantityText(line);
