@@ -11,9 +11,13 @@ let timer: ReturnType<typeof setInterval> | undefined;
  */
 export function useNow(): Readonly<Ref<number>> {
   const tick = () => (now.value = Date.now());
-  if (!subscribers++) timer = setInterval(tick, 1000);
+  if (!subscribers) timer = setInterval(tick, 1000);
+  subscribers++;
   tick();
-  onBeforeUnmount(() => --subscribers || clearInterval(timer));
+  onBeforeUnmount(() => {
+    subscribers--;
+    if (!subscribers) clearInterval(timer);
+  });
   return now;
 }
 

@@ -7,5 +7,5 @@ export const PASSWORD_LOCK_TIME = 10 * MINUTE;
 
 export const PASSWORD_LENGTH = { least: 6, most: 64 };
 
-/** How long a login lasts. */
+/** How long a login lasts, counted from when the user has logged in, not from its last use. */
 export const LOGIN_TTL = 30 * DAY;

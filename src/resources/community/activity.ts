@@ -17,7 +17,7 @@ export interface Activity {
   price: number | string;
   /** One of `activityKinds`. */
   activityCode: string;
-  /** The number of places, and how many are free. */
+  /** The number of places, and how many are free. Some servers leave out both in lists, and `joined`. */
   num?: number;
   left?: number;
   /** Whether the user has signed up already. */
@@ -31,6 +31,7 @@ export interface ActivityDetails extends Activity {
   adress: string;
   /** Rich text. */
   detail: string;
+  /** The addresses of the pictures; the page skips those that are null. */
   imgs: (string | null)[];
 }
 
@@ -42,7 +43,7 @@ export function closedBecause({ endTime, joined, left }: Activity) {
 }
 
 type Times = Required<Pick<Activity, 'startTime' | 'endTime'>>;
-/** The next date of a weekly event: the given one, if it isn't over yet. */
+/** The next times of an activity that the office repeats each week: the given ones, if they aren't over yet. */
 export function nextTimes({ startTime, endTime }: Times, now = Date.now()): Times {
   const weeks = Math.max(0, Math.floor((now - timeOf(endTime)) / (7 * DAY)) + 1);
   const later = (time: string) => timeChange(timeOf(time) + weeks * 7 * DAY);
@@ -102,12 +103,13 @@ export const newActivity = () => ({
   price: '0.00',
   num: 1 as number | string,
   address_name: '',
+  /** Null until the user chooses a place on the map. */
   adress: null as string | null,
   longitude: '',
   latitude: '',
   startTime: '',
   endTime: '',
-  /** The day for signing up. */
+  /** The day for signing up. It may stay empty, and no page shows it. */
   time: '',
   /** The pictures, one in each field; `imgs` only repeats the first picture. */
   imga: '',
@@ -124,7 +126,10 @@ export type NewActivity = ReturnType<typeof newActivity>;
 
 export const publishActivity = own<NewActivity & { publisher: Publisher }>('/activity/add', { once: true });
 
-/** A user's application to take part. The fields about the activity are ignored by the server, which knows them. */
+/**
+ * A user's application to take part. `startTime` tells for which date of a weekly activity. The server ignores the other
+ * fields about the activity: `address`, `endTime` and `img`.
+ */
 export interface ActivitySignUp {
   userName: string;
   phone: string;

@@ -117,6 +117,7 @@ export const newGoods = (): GoodsForm => ({
 /** Completes a form from the server with defaults for the fields that it has left out. */
 export function completeForm(loaded: GoodsForm): GoodsForm {
   const form = withDefaults(newGoods(), loaded);
+  // Goods without a choice have a group, too, with a single option. So if there is no group, the server has left it out.
   if (!loaded.attr_groups.length) return { ...form, ...singleVariant() };
   const ids = form.attr_groups.flatMap(({ attr_group_id, attr_list }) => [
     attr_group_id,
@@ -168,20 +169,21 @@ export const formToSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: Go
 };
 
 /**
- * Applies the user's unsaved input (`typed`) to the form as it is on the server `now`. Both have the same `edition`, so
- * only stocks and running sales can have changed on the server since. If the user has changed a stock, the difference
- * is added to the current one.
+ * Applies the user's unsaved input (`typed`) to the form that the server has just answered (`current`). Both have the
+ * same `edition`, so only stocks and running sales can have changed on the server since. If the user has changed a
+ * stock, the difference is added to the current one.
  */
-export function applyDraft(typed: GoodsForm, now: GoodsForm): GoodsForm {
+export function applyDraft(typed: GoodsForm, current: GoodsForm): GoodsForm {
   const withCurrentStock = (kind: EditedKind) => {
-    const had = now.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
+    // New variants, which have no id yet (0), aren't on the server.
+    const had = current.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
     const typedStock = parsePieces(kind.stock);
     const stock = typedStock === undefined ? kind.stock : String(Math.max(0, had + typedStock - kind.had));
     return { ...kind, had, stock };
   };
   return {
     ...typed,
-    running: now.running,
+    running: current.running,
     attr: typed.attr.map(withCurrentStock),
     gone: typed.gone?.map(withCurrentStock),
   };
@@ -192,19 +194,21 @@ export const isSameForm = (one: GoodsForm, other: GoodsForm) =>
   JSON.stringify(formToSend(one)) === JSON.stringify(formToSend(other));
 
 /**
- * Keeps what the user has typed while `saved` was being sent. `now` is the server's answer: it has the ids of new
- * variants, and the stock that was saved is the one that later changes are counted from.
+ * Keeps what the user has typed since a form was sent. `saved` is that form, which the server has saved, and `current`
+ * is the form that the server has just answered: it has the ids of new variants. In each variant, `had` becomes the
+ * stock that was sent, because the user has changed that one since.
  */
-export function applyLaterInput(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
-  const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
+export function applyLaterInput(typed: GoodsForm, saved: GoodsForm, current: GoodsForm): GoodsForm {
+  const optionIdsOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
   const attr = typed.attr.map((kind) => {
     // New variants have no id yet: their options identify them.
-    const isSameKind = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
+    const isSameKind = (one: EditedKind) =>
+      kind.id ? one.id === kind.id : optionIdsOf(one) === optionIdsOf(kind);
     // The variant as it was sent, and as the server has stored it.
-    const [sent, stored] = [saved.attr.find(isSameKind), now.attr.find(isSameKind)];
+    const [sent, stored] = [saved.attr.find(isSameKind), current.attr.find(isSameKind)];
     return sent && stored ? { ...kind, id: stored.id, had: parsePieces(sent.stock) ?? sent.had } : kind;
   });
-  return { ...typed, edition: now.edition, running: now.running, attr };
+  return { ...typed, edition: current.edition, running: current.running, attr };
 }
 
 /** Puts goods on sale (`status` 1), or takes them off (0). */

@@ -45,8 +45,8 @@ const levelsOf = (list: Category[]): number => Math.max(0, ...list.map(({ child 
 export const layoutFor = (list: Category[]) => ['3', '3', '4'][levelsOf(list)] ?? '7';
 
 /**
- * All categories of the mall. The top category that contains `select_cat_id`, or else `cat_id`, is marked as `active`.
- * Without either it is the first one.
+ * All categories of the mall. One top category is marked as `active`: the one that contains `select_cat_id`, or else
+ * `cat_id`, or else the first one. The page `pages/cats/cats` explains both ids.
  */
 export const categoryList = mall<{ cat_id: string; select_cat_id: string }, { list: Category[] }>(
   'default.cat_list',
@@ -69,7 +69,10 @@ export const categoryGoods = mall<
   { list: CategoryGroup[] }
 >('default.cat_goods', { method: 'GET' });
 
-/** The layout of the page with a merchant's categories, by one of the mall's `cat_style` codes, "1" to "11". */
+/**
+ * The layout of the page with a merchant's categories, by one of the mall's `cat_style` codes, "1" to "11". The widget
+ * `category-layout` explains them.
+ */
 export const shopCategoryStyle = mall<{ mch_id: string }, { setting: { cat_style: string } }>(
   'mch.cat_style',
   { method: 'GET' },

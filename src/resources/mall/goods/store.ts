@@ -4,7 +4,9 @@ import { mall } from '../../base/call';
 export interface StoreRecord {
   id: number;
   name: string;
+  /** The picture in lists of stores. */
   cover_url: string;
+  /** The pictures on the store's own page. */
   pic_url: { pic_url: string }[];
   /** The rating in stars, 0 to 5. */
   score: number;

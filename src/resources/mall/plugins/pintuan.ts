@@ -39,7 +39,7 @@ export const pintuan: SaleEntry = {
   // Goods have the mall's usual posters: the sale's own posters invite friends to a group that a user has started.
   postersAsUsual: true,
   orders: {
-    // A paid order waits for its group.
+    // The state of an order that can't be sent yet: once paid, it waits until its group is complete.
     waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款'),
     // On the group's page the buyer can invite others.
     buttons: ({ plugin_data: { pintuan_group_id: id } = {} }) => (id ? [['查看拼团', groupPage(id)]] : []),
@@ -48,11 +48,11 @@ export const pintuan: SaleEntry = {
 
 /** The remaining time: in seconds, or on some servers the time of the end, as a date or a Unix time. */
 type Surplus = number | string;
-/** The remaining time in seconds. */
+/** The remaining time in seconds. A date begins with digits and a dash, and a Unix time has 9 digits or more. */
 export const secondsLeft = (surplus: Surplus) =>
   /^\d+-|^\d{9,}$/.test(String(surplus)) ? (timeOf(surplus) - Date.now()) / 1000 : Number(surplus);
 
-/** 1: waiting for more members, 2: complete, 3 and 4: expired before that. */
+/** 1: waiting for more members, 2: complete, 3 and 4: both expired before that; the local server only uses 3. */
 export type GroupStatus = 1 | 2 | 3 | 4;
 
 /** A group that needs more members, on the page of its goods. */
@@ -76,7 +76,7 @@ export interface Group {
   one_goods_id: number;
   goods_name: string;
   goods_cover_pic: string;
-  /** The name for sharing the group. */
+  /** The title of a shared link to the group, unless there is an `app_share_title`. */
   name: string;
   /** The number of members of a complete group, and the number that is missing. */
   people_num: number;
@@ -91,6 +91,7 @@ export interface Group {
   surplus_date_time: Surplus;
   /** The members; `is_parent` is 1 for the one who has started the group. */
   group_users: { avatar: string; nickname: string; is_parent: number }[];
+  /** The operator's own title and picture for shared links; empty if there are none. */
   app_share_title: string;
   app_share_pic: string;
 }
