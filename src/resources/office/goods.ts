@@ -200,15 +200,21 @@ export const isSameForm = (one: GoodsForm, other: GoodsForm) =>
  */
 export function applyLaterInput(typed: GoodsForm, saved: GoodsForm, current: GoodsForm): GoodsForm {
   const optionIdsOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
-  const attr = typed.attr.map((kind) => {
+  const withSavedStock = (kind: EditedKind) => {
     // New variants have no id yet: their options identify them.
     const isSameKind = (one: EditedKind) =>
       kind.id ? one.id === kind.id : optionIdsOf(one) === optionIdsOf(kind);
     // The variant as it was sent, and as the server has stored it.
     const [sent, stored] = [saved.attr.find(isSameKind), current.attr.find(isSameKind)];
     return sent && stored ? { ...kind, id: stored.id, had: parsePieces(sent.stock) ?? sent.had } : kind;
-  });
-  return { ...typed, edition: current.edition, running: current.running, attr };
+  };
+  return {
+    ...typed,
+    edition: current.edition,
+    running: current.running,
+    attr: typed.attr.map(withSavedStock),
+    gone: typed.gone?.map(withSavedStock),
+  };
 }
 
 /** Puts goods on sale (`status` 1), or takes them off (0). */
