@@ -3,10 +3,11 @@ import { shell } from './system';
 import { showModal, showToast } from '@/core/dialogs';
 
 async function write(text: string | Promise<string>) {
+  // In the phone apps, a plugin copies the text.
   if (shell() !== 'web') return (await import('./handOver')).copyText(await text);
   if (typeof text === 'string' || !('ClipboardItem' in window))
     return navigator.clipboard.writeText(await text);
-  // Must start right after the tap; the clipboard then waits for the text.
+  // `clipboard.write` must be called right after the tap; the clipboard then waits for the text.
   const blob = text.then((words) => new Blob([words], { type: 'text/plain' }));
   return navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })]);
 }

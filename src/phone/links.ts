@@ -6,11 +6,13 @@ import { appUrl } from '@/core/settings';
 
 const addressOf = ({ origin, pathname }: URL) => origin + pathname;
 
-/** The page that a link to the app opens; undefined for other links. */
+/** The page that a link to the app opens; empty if the link names none, undefined for links to other sites. */
 export function linkedPage(link: string) {
   const url = new URL(link);
   if (addressOf(url) !== addressOf(new URL(`${appUrl}/`))) return undefined;
-  return url.hash && (parseRoute(url.hash).route ? toAddress(url.hash).slice(1) : `/${HOME}`);
+  if (!url.hash) return '';
+  // "#/" alone stands for the start page. All other pages are returned without the "#".
+  return parseRoute(url.hash).route ? toAddress(url.hash).slice(1) : `/${HOME}`;
 }
 
 /** Resolves an address, such as that of a shared link, to the page that it finally opens. */
@@ -21,6 +23,6 @@ export const handleLinks = (resolveLink: ResolveLink) =>
   App.addListener('appUrlOpen', async ({ url }) => {
     const address = linkedPage(url);
     const [page, values] = (address && (await resolveLink(address))) || [];
-    // Ignores links to pages that don't exist.
+    // Ignores links to pages that don't exist. The start page always exists: checking it would only load code.
     if (page && (parseRoute(page).route === HOME || (await screenExists(page)))) await openPage(page, values);
   });

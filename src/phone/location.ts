@@ -19,6 +19,10 @@ export interface Position {
 const fallbackPosition: string | undefined = import.meta.env.VITE_POSITION;
 const geocoder: string = import.meta.env.VITE_GEOCODER || `${localUrl}/geocode`;
 
+/**
+ * Whether the app isn't allowed to locate the phone: the codes of the plugin and of browsers. Browsers also answer 1
+ * on pages without https, where they don't ask the user at all.
+ */
 const isRefusal = ({ code }: { code?: unknown }) =>
   code === 'OS-PLUG-GLOC-0003' || (isSecureContext && code === 1);
 
@@ -98,13 +102,15 @@ function within<T>(patience: number, locating: Promise<T>) {
 }
 
 /**
- * The phone's position in wgs84, or the last known one if the phone finds none within `patience` ms. Without any
- * position it rejects with a message for the user: `NOT_ALLOWED` or `NOT_FOUND`.
+ * The phone's position in wgs84, or the last known one if the phone finds none within `patience` ms. Without a last
+ * known position, this waits for `PERMISSION_TIMEOUT_MS`, and then rejects with a message for the user, `NOT_FOUND`. If
+ * the app isn't allowed to locate the phone, it rejects with `NOT_ALLOWED`.
  */
 export async function locate(patience = PERMISSION_TIMEOUT_MS): Promise<Position> {
   const found = await within(lastPlace() ? patience : PERMISSION_TIMEOUT_MS, coordinates()).catch(
     (error: object) => {
       if (isRefusal(error)) throw NOT_ALLOWED;
+      // After any other error, `found` is undefined, as after the time limit.
     },
   );
   if (found) {

@@ -10,7 +10,7 @@ export async function clearPhotos() {
   );
 }
 
-/** Moves a photo from that folder into memory, and returns its new address. */
+/** Reads a photo of Android's camera into memory, and returns its new address. Then deletes all stored photos. */
 export async function moveToMemory(photo: string) {
   try {
     return URL.createObjectURL(await (await fetch(photo)).blob());

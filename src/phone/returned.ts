@@ -6,7 +6,7 @@ export const appReturn = () =>
   new Promise<void>((resolve) => {
     const listener = App.addListener('resume', () => {
       resolve();
-      void listener.then((one) => one.remove());
+      void listener.then((handle) => handle.remove());
     });
   });
 
@@ -14,8 +14,8 @@ export const appReturn = () =>
 const ANSWER_TIMEOUT_MS = 5000;
 
 /**
- * Waits for the user's answer in another app. Some apps never pass it on: then this rejects with `NO_ANSWER` some
- * seconds after the user has come back. The given promise may still settle later.
+ * Waits for the user's answer in another app. Some apps never pass the answer on: then this rejects with `NO_ANSWER`
+ * some seconds after the user has come back. The promise `answer` may still settle later.
  */
 export const answerFromOtherApp = <T>(answer: Promise<T>) =>
   Promise.race([answer, appReturn().then(() => withTimeout(answer, ANSWER_TIMEOUT_MS))]);

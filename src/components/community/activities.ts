@@ -3,6 +3,8 @@ import type { Activity } from '@/resources/community/activity';
 import { requireLogin } from '@/session/required';
 import { store } from '@/store';
 
+// The store `signUpData` has a single field of the same name: the activity for the sign-up form.
+
 /** Opens the page of an activity, and stores the activity for the sign-up form. */
 export function openActivity(activity: Activity) {
   store.signUpData.signUpData = activity;

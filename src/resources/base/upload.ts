@@ -18,6 +18,7 @@ export const uploadFile = mall<FileUpload, { url: string }>('upload.file', {
   changes: false,
   // The message if the answer has no `url`.
   gone: { url: UPLOAD_FAILED },
+  // The largest of the three sizes: the server checks the limit for the file's type.
   megabytes: VIDEO_MB,
 });
 

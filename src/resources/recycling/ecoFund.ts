@@ -44,7 +44,7 @@ export const rechargeOffers = own<void, RechargeOffer[]>('/recycleOrder/getAmoun
 export const rechargeByWeixin = own<{ payMoney: number }, object>('/wxPay/pay', { bare: true });
 export const rechargeByAlipay = own<{ payMoney: number }, string>('/recycleOrder/payOrder');
 
-/** The recharges and withdrawals of a month such as "2026-12". */
+/** The recharges and withdrawals of a month such as "2026-12", in a single page each, hence the large sizes. */
 export const recharges = own<{ searchTime: string }, Recharge[]>('/recycle/getPayRecord?page=1&size=10000');
 export const withdrawals = own<{ searchTime: string }, Withdrawal[]>(
   '/recycle/getWithdrawRecord?page=1&size=100',

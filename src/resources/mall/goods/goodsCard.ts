@@ -47,6 +47,7 @@ export interface GoodsLook {
   c_border_bottom?: number | string;
   /** The background of cards without `bg`. */
   goodsEndColor?: string;
+  /** Gives the card a border in this colour, whatever `goodsStyle` is. */
   goodsBorderColor?: string;
   bg?: string;
 }
@@ -55,7 +56,7 @@ export interface GoodsLook {
 export const borderOf = ({ goodsStyle, goodsBorderColor }: GoodsLook) =>
   goodsBorderColor || (goodsStyle === 2 ? 'var(--line)' : '');
 
-/** Whether each row is a card of its own, as it has round corners or a border; else all rows share one card. */
+/** Whether each row is a card of its own, as the template sets corners or a border; else all share one card. */
 export const isSeparateCard = (look: GoodsLook) => look.c_border_top !== undefined || borderOf(look) !== '';
 
 /** Texts that a list sets in place of the usual ones on each card; an empty text removes them. */
@@ -71,6 +72,7 @@ export interface CardTexts {
 const isShown = (value: Switch | undefined, byDefault = true) =>
   value === undefined ? byDefault : isOn(Number(value));
 
+/** `is_negotiable` 1: buyers have to ask for the price. Some servers send a `level_price` of -1 if there is none. */
 const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_negotiable'>) =>
   goods.is_level === 1 && parseFloat(goods.level_price ?? '') >= 0 && goods.is_negotiable !== 1;
 
@@ -86,7 +88,7 @@ export function cardOf(
   look: GoodsLook = {},
   textsOfList: CardTexts = {},
 ) {
-  // In a strip there is only room for picture, name and price.
+  // A strip has little room: it shows no text of the sale, no number of sales and no button.
   const isSmall = style === 0;
   // Both fields are the stock: lists send the first, pages of goods the second.
   const isSoldOut = goods.goods_stock === 0 || goods.goods_num === 0;
@@ -116,6 +118,7 @@ export function cardOf(
     if (!canBuy || !isShown(look.showBuyBtn, !hasThreeColumns)) return '';
     if (textsOfList.button !== undefined) return textsOfList.button;
     const { buyBtn = 'cart', buyBtnText = '' } = look;
+    // A bundle of several goods has a picture of each. It has no icon either.
     const isBundle = Boolean(goods.cover_pic_list?.length);
     const canHaveIcon = isUsual(goods.sign) && !isBundle;
     if (buyBtn === 'cart' || buyBtn === 'add') return canHaveIcon ? buyBtn : '';
@@ -126,7 +129,8 @@ export function cardOf(
   const greyLine = greyText();
   const oldPrice = showsOldPrice ? yuanText(goods.original_price) : '';
   const showsCardDiscount = showsPrice && !isSmall && Boolean(goods.vip_card_appoint?.discount);
-  // Rows show the old price beside the price.
+  // Whether the old price needs the line between name and price. Rows show it beside the price, and strips only if they
+  // have that line anyway.
   const isOldPriceMark = oldPrice && !isSmall && style !== -1;
   return {
     /** The sale's own text about the goods. */

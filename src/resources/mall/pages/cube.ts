@@ -69,7 +69,7 @@ export function positionStyles(places: Place[], cubeHeight: number) {
   });
 }
 
-/** In the other styles the operator can give each picture a position of its own. */
+/** The styles whose pictures always fill the grid. In the others the operator can position each picture. */
 const STYLES_WITH_FIXED_GRID = [1, 2, 3, 4];
 /** Whether the pictures are shown at their own positions, and not in the grid of the style. */
 export const haveOwnPositions = (style: number, pictures: Place[]) =>

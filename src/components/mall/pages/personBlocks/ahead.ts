@@ -11,8 +11,9 @@ export async function fetchBlocks() {
   const { userCenter } = store;
   // If loading fails, the store still has the blocks from before, or none: the page itself loads them again.
   await userCenter.load({ quiet: true }).catch(() => {});
+  // `data` has the user center in either of its formats; `blocks` is undefined for the older one.
   const widgets = userCenter.blocks?.map(({ id }) => personModules[id as keyof UserBlocks]?.load?.()) ?? [];
-  const pictures = fetchFirstPictures(userCenter.data ?? null);
+  const pictures = fetchFirstPictures(userCenter.data);
   await Promise.all([import('./personBlocks.vue'), ...widgets]);
   return { pictures };
 }
