@@ -103,7 +103,7 @@ export interface MallOrder extends Booked {
   status: 0 | 1;
   /** The state, in the server's words. */
   status_text: string;
-  /** Above 1: the order is closed. */
+  /** Above 1: the order is closed. The app makes no difference between lower values. */
   new_status: number;
   /** 1: the order is paid; with cash on delivery, the shop has confirmed the money. */
   is_pay: 0 | 1;
@@ -198,7 +198,10 @@ export const refundPendingText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
 export const isCashUnconfirmed = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
   Boolean(is_confirm && !is_pay && pay_type === ON_DELIVERY);
 
-/** Whether the buyer pays at the counter, and the payment isn't confirmed yet. */
+/**
+ * Whether the buyer pays at the counter, and the payment isn't confirmed yet. Only for orders that are picked up at a
+ * store: for others `ON_DELIVERY` means cash at the door.
+ */
 export const isToPayAtCounter = ({
   is_pay,
   pay_type,
@@ -250,8 +253,10 @@ export function orderSteps(order: MallOrder): OrderStep[] {
   const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
   const isCashOnDelivery = pay_type === ON_DELIVERY;
   const isValid = Boolean(status && (is_pay || isCashOnDelivery));
-  // A captain who hands over the goods also confirms the receipt, unless the buyer pays on delivery.
-  const isInDelivery = isValid && !is_confirm && (isCashOnDelivery || !saleEntry(sign)?.orders?.handedOverBy);
+  // Whether the buyer has to confirm the receipt, now or once the order is sent. A captain who hands over the goods
+  // also confirms the receipt, unless the buyer pays on delivery.
+  const isToBeConfirmed =
+    isValid && !is_confirm && (isCashOnDelivery || !saleEntry(sign)?.orders?.handedOverBy);
   const isUnpaid = !isCashOnDelivery && !is_pay && !cancel_status;
   const isAvailable: Record<OrderStep, unknown> = {
     取消: isUnpaid,
@@ -264,8 +269,8 @@ export function orderSteps(order: MallOrder): OrderStep[] {
       !(isCashOnDelivery && cancel_status) &&
       // In some sales the goods come to the pickup point later.
       !saleEntry(sign)?.orders?.isToCome?.(order),
-    物流: isInDelivery && trackingPage(order),
-    确认收货: isInDelivery && (deliveriesOf(order)?.awaitsReceipt ?? is_send),
+    物流: isToBeConfirmed && trackingPage(order),
+    确认收货: isToBeConfirmed && (deliveriesOf(order)?.awaitsReceipt ?? is_send),
     评价: status && order.action_status.is_show_comment,
   };
   return isClosed(order) ? [] : (Object.keys(isAvailable) as OrderStep[]).filter((step) => isAvailable[step]);
@@ -311,10 +316,11 @@ export function trackingPage({
 }: MallOrder): PageLink | undefined {
   const [parcel] = parcels;
   if (!parcel) return;
-  // The parcel's own `send_type` 1: it has tracking.
+  // As long as the order isn't sent completely (`is_send` 0), more parcels may follow. `send_type` 1 of a parcel: it
+  // has tracking.
   const hasSingleTrace = is_send && parcels.length === 1 && parcel.send_type === 1;
   if (!hasSingleTrace) return ['pages/order/express-list/express-list', { order_id: id }];
-  const isByRider = send_type === 2;
+  const isByRider = send_type === RIDER;
   return isByRider ? riderMap(parcel) : tracePage(parcel);
 }
 
@@ -352,7 +358,7 @@ export function unsentLines({ detail, detailExpress }: MallOrder) {
   return sent.size ? detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard') : [];
 }
 
-/** The buyer's option for a line that has arrived: to apply for a refund, or to open the existing application. */
+/** The buyer's option for a line of a sent order: to apply for a refund, or to open the existing application. */
 export function afterSalesFor(order: MallOrder, line: OrderLine | undefined) {
   if (!order.is_send || !line) return;
   if (line.is_show_apply_refund && order.goods_type !== 'ecard' && isWhole(order)) return 'apply';
@@ -443,8 +449,8 @@ export const detailOf = (sale?: string) =>
 export const orderDetail = detailOf();
 
 /**
- * Creates a payment for one unpaid order; `result_page_url` is the page that shows the payment's result, if the sale
- * has its own.
+ * Creates a payment for one unpaid order, and answers the payment's `id`. `result_page_url` is the page that shows the
+ * payment's result, if the sale has its own.
  */
 export const payOneOrder = mall<{ id: number }, { id: number; result_page_url?: string }>(
   'order.list_pay_data',

@@ -6,6 +6,7 @@ import type { DiyItem } from './template';
 export interface TopicTag {
   id: number;
   name: string;
+  /** The colour that marks the tag: on an article the background, in the filter the text. */
   extra_attributes: { color: string };
 }
 

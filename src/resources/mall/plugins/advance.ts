@@ -44,13 +44,14 @@ export const advance: SaleEntry = {
     // The order's page shows only the total price, not how it is calculated.
     onlyTotal: true,
     cancelWarning({ plugin_data: { lost_deposit, rest_until } }) {
-      const isLost = lost_deposit && `定金${moneyText(lost_deposit)}元不退`;
-      if (!isLost) return;
-      if (!rest_until) return `已过支付尾款的期限，取消后${isLost}`;
-      return `取消后请在${rest_until}前重新支付尾款，否则${isLost}`;
+      const lossText = lost_deposit && `定金${moneyText(lost_deposit)}元不退`;
+      if (!lossText) return;
+      if (!rest_until) return `已过支付尾款的期限，取消后${lossText}`;
+      return `取消后请在${rest_until}前重新支付尾款，否则${lossText}`;
     },
-    // If the shop cancels the order before it has sent any goods, the deposit is refunded. Later it isn't: then the
-    // buyer has refused a parcel that is paid at the door, and can order the rest again.
+    // Only called while the rest isn't paid yet. If the shop cancels the order before it has sent any goods, the
+    // deposit is refunded. Later it isn't: then the buyer has refused a parcel that is paid at the door, and can order
+    // the rest again.
     depositNote: ({ is_send, detailExpress }) =>
       is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',
   },
@@ -96,7 +97,7 @@ export function paymentsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: Advance
 
 /** The deposit isn't paid yet. */
 export const DEPOSIT_DUE = 1;
-/** The deposit is paid, and its round still runs: the rest can't be paid yet. */
+/** The deposit is paid, but the time for deposits isn't over: the rest can't be paid yet. */
 export const DEPOSIT_PAID = 2;
 /** The rest can be paid. */
 export const REST_DUE = 3;
@@ -140,8 +141,8 @@ export interface AdvanceOrder {
   end_prepayment_at: string;
   pay_limit: number;
   /**
-   * Seconds until the current payment is due; 0 if there is no limit. Some servers leave it out: then the two fields
-   * above tell it.
+   * Seconds until the current payment is due, or until the rest can be paid; 0 if there is no such time. Some servers
+   * leave it out: then the two fields above tell it.
    */
   rest_time?: number;
   /** The id of the order for the rest; 0 if there is none yet. */
@@ -150,10 +151,9 @@ export interface AdvanceOrder {
   pay_type: 1 | 2 | 3;
 }
 
-/** Milliseconds until the current payment is due; 0 if there is no limit. */
+/** `rest_time` in milliseconds. If it is missing, the time until a payment is due; 0 without a deadline. */
 export function timeToPay({ rest_time, status_num, end_prepayment_at, pay_limit }: AdvanceOrder) {
   if (rest_time !== undefined) return rest_time * 1000;
-  // The codes are those of `advanceStates`.
   const isDepositDue = status_num === DEPOSIT_DUE;
   const isRestDue = status_num === REST_DUE;
   if (!isRestDue && !isDepositDue) return 0;
