@@ -19,6 +19,7 @@ export function refundFacts(data: Refund): FormEntry[] {
     ['售后类型', data.refund_type_text],
     ['货物状态', refund_data?.goods_status],
     [isExchange ? '换货原因' : '退款原因', refund_data?.cause],
+    // `amountAsSent`: the amount as the server has written it. "12" doesn't become "12.00".
     ['申请金额', !isExchange && `¥${amountAsSent(refund_price)}`],
     // `is_refund` 1: the money was paid back, `reality_refund_price` in all.
     [

@@ -60,11 +60,13 @@ export function useMerchant(id: string, { closesOnRefusal = false } = {}) {
   const merchant = useData(() => {
     const { hasLocal, latitude, longitude } = userLocal;
     const from = { latitude: hasLocal ? latitude : 0, longitude: hasLocal ? longitude : 0 };
+    // The buttons to follow this store then show whether the user follows it.
     return noteFollowedStores(ask(merchantDetail, { id, ...from }), ({ detail }) => [
       [detail.id, detail.is_favorite === 1],
     ]);
   });
   void userLocal.findLocal();
+  // After a failure the next retry sends the new position.
   watch(
     () => userLocal.hasLocal && userLocal.latitude,
     () => merchant.state !== 'failed' && merchant.reload(),

@@ -28,7 +28,7 @@ export interface Opening {
 export const hoursText = (hours: Opening['hours']) =>
   hours.map((range) => range.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
 
-/** The name of a coming day: "下周一" if it is in the next week (Monday to Sunday), else its date. */
+/** The name of a coming day: "下周一" if it is in the next week (Monday to Sunday), else its date, "12月25日". */
 function comingDay(day: string, now: Date) {
   const [today, date] = [dateText(now), new Date(timeOf(day))];
   const daysAhead = Math.round((date.getTime() - timeOf(today)) / DAY);
@@ -79,6 +79,7 @@ export function summarizeStatus(records: ShopStatus[], asked: ShopQuery) {
   // The first record is always the mall's, even if only merchants were asked for.
   const shops = isMallAsked ? records : records.slice(1);
   // For a single merchant the answer has that merchant's state. For several shops it starts from the first one's.
+  // If a server repeats a merchant, the last record counts.
   const merchant =
     Number(asked.mch_id) > 0 && shops.findLast((shop) => idFrom(shop.mch_id) === idFrom(asked.mch_id));
   const mainShop = merchant || shops[0];
