@@ -233,7 +233,7 @@ export function bookableDays(slots: TimeSlot[], now = new Date()) {
 /** Parses a time such as "2026-12-24 08:00". */
 export const parsePickupTime = (text: string) => new Date(timeOf(text));
 
-/** The end of a pickup's day, as a timestamp: until then a recycler can take it. */
+/** The end of a pickup's day, as a timestamp: until then a recycler can take the pickup. */
 export const endOfPickupDay = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
   timeOf(subscribeTime.slice(0, 10)) + DAY;
 
@@ -301,7 +301,7 @@ export const takenPickups = own<PickupFilter & { page: number }, { list: Pickup[
   '/recycleOrder/recoveryOrder/:page/100',
 );
 
-/** Pickups that wait for a recycler, nearest first. */
+/** Pickups that wait for a recycler, nearest first; some servers answer null if there are none. */
 export const waitingPickups = own<{ longitude: number | string; latitude: number | string }, Pickup[] | null>(
   '/recycleOrder/recycleOrderDistance?longitude=:longitude&latitude=:latitude',
 );

@@ -3,7 +3,7 @@ import { own, type Found, type PageAsked } from '../base/call';
 /** A coupon: a discount for orders from a certain amount on. */
 export interface GoodsCoupon {
   id: number;
-  /** Sent back when the user takes the coupon. */
+  /** A code of the server, which the app only sends back when the user takes the coupon. */
   type: number | string;
   shopId: number;
   /** "1": it can be used, "2": the user has used it, "0": it has expired. */
@@ -31,7 +31,7 @@ export function validityText({ validDay, endTime, goodsCouponUserEntities: held 
   return Number(validDay) ? `领取后${validDay}天内有效` : `${dottedDay(endTime)}前有效`;
 }
 
-/** Whether the user has taken as many of these coupons as allowed. */
+/** Whether the user has taken as many of these coupons as allowed; false if the server hasn't sent a limit. */
 export const isLimitReached = ({ have_Receive, limitNum }: GoodsCoupon) => have_Receive >= Number(limitNum);
 
 /**
@@ -70,7 +70,10 @@ export const couponCentre = own<{ type: 1 } & PageAsked, Found<GoodsCoupon>>(
   '/coupon/getGoodsCoupon/:page/:size',
 );
 
-/** The user's coupons: "1" usable, "2" used, "0" expired. Each coupon comes in a list of its own. */
+/**
+ * The user's coupons: "1" usable, "2" used, "0" expired. Each coupon comes in a list of its own. The path asks for the
+ * first hundred.
+ */
 export const heldCoupons = own<{ state: '1' | '2' | '0' }, { lastPage: number; list: GoodsCoupon[][] }>(
   '/coupon/getCurrentGoodsCoupon/1/100',
 );

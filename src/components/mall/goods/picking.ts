@@ -44,6 +44,7 @@ export const buyableForVisitors = <T extends Pick<MallGoods, 'buy_goods_auth'>>(
  */
 export function requireBuyingRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {
   if (mayBuy(goods)) return;
+  // Ends the action for visitors.
   requireLogin();
   refuse(NOT_ALLOWED_TO_BUY);
 }

@@ -12,7 +12,8 @@ export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmissio
     // Both keys are those of submit buttons, but only a "button" can ask for a payment.
     if (entry.key === 'form-button') return [];
     if (entry.key !== 'button') return entry;
-    // `title` and `num`: what was bought, and how many pieces. `is_pay` 1: the form costs money.
+    // `title` and `num`: what was bought, and how many pieces. `is_pay` 1: the form costs money. `Object` turns a
+    // missing value into an empty record.
     const {
       title,
       is_pay,

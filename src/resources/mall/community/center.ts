@@ -62,8 +62,8 @@ export const captainList = mall<
   { list: Middleman[] }
 >('community.middleman_list', read);
 /**
- * Chooses the captain whose groups the user joins. With `is_private` the server has stored the choice for the user.
- * Otherwise `said` is the server's reason, and the app only remembers the captain on this phone.
+ * Chooses the captain whose groups the user joins. Despite its name, `is_private` tells whether the server has stored
+ * the choice for the user. If not, `said` is the server's reason, and the app only remembers the captain on this phone.
  */
 export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean; said?: string }>(
   'community.bind',

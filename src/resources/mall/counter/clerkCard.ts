@@ -36,8 +36,8 @@ export interface ClerkCard {
 }
 
 /**
- * For this time, in milliseconds, the server refuses to redeem further uses of a card without a code: a second clerk
- * may have found the card for the same customer.
+ * For this time, in milliseconds, after a use of a card was redeemed, the server refuses a further use if the clerk
+ * hasn't scanned a code: a second clerk may have found the card for the same customer.
  */
 export const MIN_TIME_BETWEEN_USES = 5000;
 

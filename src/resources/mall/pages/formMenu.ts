@@ -61,8 +61,8 @@ const emptyFields: Record<string, Omit<MenuValue, 'type'>> = {
 /** The options of a menu, in columns that depend on each other; dates have a picker of their own. */
 export function menuChoices(data: FieldSettings): MenuChoice[] {
   const { type = '', type_data } = data;
-  const { time = allDay, address, store, basic } = type_data ?? {};
-  const times = type === 'time' ? timeSlots(hasAllDay(data) ? allDay : time) : [];
+  const { time, address, store, basic } = type_data ?? {};
+  const times = type === 'time' ? timeSlots(hasAllDay(data) ? allDay : time!) : [];
   const options = { time: times.map((label) => ({ label })), address, store, basic }[type] ?? [];
   return options.length ? column(options, levelsOf(options), { type, ...emptyFields[type] }) : [];
 }

@@ -57,7 +57,10 @@ const rewardKinds: Record<string, string> = {
 /** The kinds of rewards whose text needs the number of pieces: "满99减20 ×2". */
 const countedKinds = ['coupon', 'card'];
 
-/** The texts of a reward; an empty list if it has no name. */
+/**
+ * The name of a reward, and its kind as a `note`. They come in a list for `flatMap`: it is empty if the reward has no
+ * name.
+ */
 export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
   const name = reward.value || reward.name;
   if (!name) return [];
@@ -66,8 +69,8 @@ export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
 }
 
 /**
- * Loads the page that follows a submission. The call names the submission (`form_id`), or only its payment: then
- * `token` is the payment's id, and `form_id` is 0.
+ * Loads the page that follows a submission. For a free form `form_id` is the submission's id, and `token` is empty.
+ * After a payment `form_id` is 0, and `token` the payment's id.
  */
 export const formResult = mall<
   { form_id: number | string; token: string },
@@ -83,7 +86,7 @@ export const formResult = mall<
   }
 >('diy.submit_result', { method: 'GET' });
 
-/** A submission in the list of the user's submissions. */
+/** A submission in the list of the user's submissions (`sentForms`). The call `sentForm` loads a whole one. */
 export interface SentForm {
   id: number;
   form_list_name?: string;
@@ -136,7 +139,7 @@ export const lineForm = mall<{ order_detail_id: number | string }, FormSubmissio
   method: 'GET',
 });
 
-/** The form that has to be filled in to order some goods, with its rules. */
+/** The form that has to be filled in to order `goods_num` pieces of some goods, with its rules. */
 export const goodsForm = mall<
   { id: number | string; goods_num: number | string },
   { customization_data: { form_data: FormItem[]; logic_data: FormRule[]; name: string } }
