@@ -18,7 +18,7 @@ import { identities, NAME_LENGTH, roles, type Role } from '@/resources/account/a
 import { idNumberReg } from '@/resources/base/checks';
 import { partsOfTown } from '@/resources/base/operator';
 import {
-  askForRole,
+  switchToRole,
   certifyCleaner,
   certifyRepairman,
   certifyResident,
@@ -156,7 +156,7 @@ answer(certifyCleaner, workerForm, ({ asked, user }) =>
 /**
  * Switches the user's active role to `status`; `userpower` 0 in the answer means that the user doesn't have this role.
  */
-answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
+answer(switchToRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
   // A user who was admitted to a household can act as its member or tenant without a certification.
   if (
     !row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, status) &&

@@ -81,9 +81,9 @@ export interface Plugin {
   freeDelivery?(user: AccountRow, goods: GoodsRow[]): string | undefined;
   /**
    * The mall's promotion for large orders: of the `steps` that the price of the goods reaches, the largest discount
-   * applies. `holds` tells whether some goods take part.
+   * applies. `appliesTo` tells whether some goods take part.
    */
-  reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
+  reduction?: { steps: Reduction['steps']; appliesTo(goods: GoodsRow): boolean };
   /** The content of the sale's part on a page that the operator puts together, with at most `most` goods. */
   module?(most: number): SaleModuleContent;
   /**
@@ -189,9 +189,9 @@ export function freeDeliveryReason(user: AccountRow, goods: GoodsRow[]) {
 /** The mall's promotion for the lines of an order; `goods` are those of each line. */
 export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
   for (const { reduction } of plugins) {
-    const appliesTo = goods.map((one) => reduction?.holds(one) ?? false);
+    const appliesTo = goods.map((one) => reduction?.appliesTo(one) ?? false);
     if (reduction && appliesTo.includes(true))
-      return { steps: reduction.steps, holds: (line) => appliesTo[line]! };
+      return { steps: reduction.steps, appliesTo: (line) => appliesTo[line]! };
   }
 }
 

@@ -2,7 +2,7 @@ import { Capacitor } from '@capacitor/core';
 import { Toast } from '@capacitor/toast';
 import { nativePlugin } from './native';
 import { ONE_TAP_FAILED, type OneTapChoice } from './oneTapChoice';
-import { fullScreen } from './oneTapPage';
+import { oneTapPageConfig } from './oneTapPage';
 import type { Page } from '@/core/ownPage';
 
 interface Result {
@@ -98,7 +98,7 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
       if (resultCode === AGREEMENT_TAPPED) hasAgreed = result?.isChecked === true;
     }
 
-    /** A tap on one of the buttons that `fullScreen` adds to the operator's page. */
+    /** A tap on one of the buttons that `oneTapPageConfig` adds to the operator's page. */
     function onWidget(id: string) {
       if (id === 'close') quit();
       if (id !== 'weixin') return;
@@ -112,7 +112,7 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
       ({ resultCode }) => resultCode === NO_SIM_CARD && quit('password'),
       () => {},
     );
-    const config = fullScreen(Capacitor.getPlatform());
+    const config = oneTapPageConfig(Capacitor.getPlatform());
     plugin
       .getLoginToken({ timeout, config }, ({ token, event, widget }) => {
         if (token) onToken(token);

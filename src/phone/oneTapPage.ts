@@ -13,7 +13,7 @@ const closePicture = 'static/close.png';
  * is shown by a native plugin (`oneTap.ts`), which defines the keys, and takes all values as texts. Android and iPhones
  * have different keys, and only the page on Android has a button to log in by 微信.
  */
-export function fullScreen(platform: string) {
+export function oneTapPageConfig(platform: string) {
   const width = String(screen.width - 20);
   /** The unit for the position of the lower widgets, which depends on the height of the screen. */
   const heightUnit = Math.trunc((screen.height - 80) / 20);

@@ -17,7 +17,7 @@ import {
   type Account,
   type Role,
 } from '@/resources/account/account';
-import { askForRole, certificationOf, myProfile } from '@/resources/account/role';
+import { switchToRole, certificationOf, myProfile } from '@/resources/account/role';
 import { store } from '@/store';
 import { visitorAccount } from '@/store/user';
 import type { Call } from '@/resources/base/call';
@@ -75,7 +75,7 @@ export async function renewIdentity() {
  * have yet, opens its certification instead, unless the user has left the `page`.
  */
 export async function switchRole(page: Page, role: Role) {
-  const answer = await ask(askForRole, { status: role });
+  const answer = await ask(switchToRole, { status: role });
   if (!answer.userpower) {
     // The app shows the role because the user has applied for it, but it wasn't granted.
     if (role === store.user.role) storeIdentity();

@@ -95,16 +95,19 @@ export interface ShopPart {
 
 /**
  * The promotion for large orders (满减) that applies to these lines: that of their sale, or else the mall's. Goods of a
- * sale with its own promotion are never ordered together with others, so the first line's sale decides. `holds` tells
+ * sale with its own promotion are never ordered together with others, so the first line's sale decides. `appliesTo` tells
  * whether the promotion applies to the line at an index.
  */
 function reductionFor(sold: Sold): Reduction | undefined {
   const sales = sold.lines.map(({ sign }) => saleOf(sign));
   const steps = sales[0]!.reduction?.(sold);
-  if (steps) return { steps, holds: () => true };
+  if (steps) return { steps, appliesTo: () => true };
   const ofMall = reductionOn(sold.lines.map(({ goods }) => goods));
   return (
-    ofMall && { ...ofMall, holds: (line) => sales[line]!.allowedDiscounts.reduction && ofMall.holds(line) }
+    ofMall && {
+      ...ofMall,
+      appliesTo: (line) => sales[line]!.allowedDiscounts.reduction && ofMall.appliesTo(line),
+    }
   );
 }
 
@@ -138,7 +141,7 @@ export function priceWith(
     reduction: reductionFor(sold),
     coupon: discount && {
       ...discount,
-      holds: (line) => Boolean(salesAllowCoupon[line]) && discount.holds(line),
+      appliesTo: (line) => Boolean(salesAllowCoupon[line]) && discount.appliesTo(line),
     },
     takesPoints: (line) => allowed[line]!.points,
     prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),

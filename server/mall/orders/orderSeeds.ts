@@ -297,7 +297,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   const priced = calculatePrice({
     costs: lines.map(({ cost }) => (isPaidByCode ? 0 : cost)),
     // The coupon takes `coupon` cents off, without a minimum price (`from`), and applies to all lines.
-    ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),
+    ...(coupon && { coupon: { from: 0, cut: coupon, appliesTo: () => true } }),
     points,
     freight,
   });

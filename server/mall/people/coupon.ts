@@ -436,7 +436,7 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
 
 /**
  * The discount of a coupon on an order, as the calculation of the order's price takes it (`pricing.ts`); `goods` has
- * those of each line. `from` is the price that they must reach, and `holds` tells whether the coupon applies to a line.
+ * those of each line. `from` is the price that they must reach, and `appliesTo` tells whether the coupon applies to a line.
  * Undefined if the coupon isn't valid yet, or its holder's member level is too low. The caller checks whether the
  * coupon fits the sale.
  */
@@ -447,7 +447,7 @@ export function couponDiscount(coupon: HeldCoupon, goods: GoodsRow[]) {
     (one) => (!onlyGoods || one.id === onlyGoods) && (!category || categoriesOf(one).includes(category)),
   );
   const discount = isPercentage(coupon) ? { tenths: off, most } : { cut: off };
-  return { from: least, ...discount, holds: (line: number) => appliesTo[line]! };
+  return { from: least, ...discount, appliesTo: (line: number) => appliesTo[line]! };
 }
 
 export const useCoupon = (heldId: number, order: number) =>

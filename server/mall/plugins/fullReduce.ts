@@ -16,7 +16,7 @@ const isPromoted = ({ id }: Pick<GoodsRow, 'id'>) =>
   Boolean(row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${promotedGoodsSql()}`, id));
 
 join({
-  reduction: { steps: REDUCTIONS, holds: isPromoted },
+  reduction: { steps: REDUCTIONS, appliesTo: isPromoted },
   list: { name: 'full_reduce', where: promotedGoodsSql },
   goodsPage(goods) {
     if (!isPromoted(goods)) return {};

@@ -14,7 +14,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { id, list, paging } from '../../base/shapes';
 import { centsOf, centsText } from '@/resources/base/format';
-import { costInQuantity, leastText, type Wholesale } from '@/resources/mall/plugins/wholesale';
+import { costInQuantity, minQuantityText, type Wholesale } from '@/resources/mall/plugins/wholesale';
 import {
   addToWholesaleCart,
   wholesaleCategories,
@@ -181,7 +181,7 @@ answer(addToWholesaleCart, addedKinds, ({ asked: { attr: kinds }, user }) =>
       if (!terms) throw new Refusal('该商品没有参加批发');
       const { unit } = goodsOf(goods);
       const num = sumOf(lines, (line) => (line.goods_id === goods ? line.number : 0));
-      if (num < terms.rise_num) throw new Refusal(leastText(`${terms.rise_num}${unit}`));
+      if (num < terms.rise_num) throw new Refusal(minQuantityText(`${terms.rise_num}${unit}`));
     }
     for (const { number, ...line } of lines)
       changeCart(user, line, (before) => before + number, { sign, own: '{}' });

@@ -29,7 +29,7 @@ const pageOf = ({ id, payWay }: Pick<ListedGoods, 'id' | 'payWay'>): [string, { 
 ];
 
 /** Opens the page on which the user confirms and pays a purchase. */
-export const confirmPurchase = (record: Purchase) =>
+export const openOrderConfirmation = (record: Purchase) =>
   openPage('pages/shop/order/shop-order-confirmation', {}, { record });
 
 /**

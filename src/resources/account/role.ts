@@ -74,7 +74,7 @@ export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance
 export const certifyCleaner = own<WorkerApplication>('/attestation/clean', { once: true });
 
 /** Switches the user to the role `status`. If they don't hold that role, `userpower` in the answer is 0. */
-export const askForRole = own<{ status: number }, { userpower: number; id: number }>(
+export const switchToRole = own<{ status: number }, { userpower: number; id: number }>(
   '/attestation/switchover',
 );
 

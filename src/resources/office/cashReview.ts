@@ -34,7 +34,7 @@ export interface ReviewedCash extends CashRecord {
 }
 
 /** The amount to pay out: after the fee, or if that is missing, the requested one. Empty if both are 0. */
-export const toPay = ({ cash, money }: Pick<ReviewedCash, 'cash' | 'money'>) =>
+export const amountToPay = ({ cash, money }: Pick<ReviewedCash, 'cash' | 'money'>) =>
   [cash.actual_price, money].find((sum) => Number(sum) > 0) ?? '';
 
 /** A group of earners, such as distributors, and the number of their cash-outs in this list. */

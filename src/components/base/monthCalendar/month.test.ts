@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { monthsOn, weeksOf } from './month';
+import { addMonths, weeksOf } from './month';
 
 test('a month is whole weeks from Sunday on', () => {
   const weeks = weeksOf('2026-12-24');
@@ -21,8 +21,8 @@ test('a month has as many weeks as it needs', () => {
 });
 
 test('a day keeps its date in other months as far as they have it', () => {
-  expect(monthsOn('2026-12-24', 1)).toBe('2027-01-24');
-  expect(monthsOn('2026-01-15', -1)).toBe('2025-12-15');
-  expect(monthsOn('2026-03-31', -1)).toBe('2026-02-28');
-  expect(monthsOn('2026-01-31', 13)).toBe('2027-02-28');
+  expect(addMonths('2026-12-24', 1)).toBe('2027-01-24');
+  expect(addMonths('2026-01-15', -1)).toBe('2025-12-15');
+  expect(addMonths('2026-03-31', -1)).toBe('2026-02-28');
+  expect(addMonths('2026-01-31', 13)).toBe('2027-02-28');
 });

@@ -21,7 +21,7 @@ export function weeksOf(day: string) {
 }
 
 /** Adds months to a day; negative ones go back. If the new month has no such day, returns its last day. */
-export function monthsOn(day: string, months: number) {
+export function addMonths(day: string, months: number) {
   const { year, month, date } = parseDay(day);
   const lastDay = new Date(year, month + months + 1, 0);
   return dateText(new Date(lastDay.getFullYear(), lastDay.getMonth(), Math.min(date, lastDay.getDate())));

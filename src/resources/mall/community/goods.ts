@@ -151,7 +151,7 @@ export function cartSums(
         cut: centsOf(reduce_price),
       })),
       // The discount applies to all lines.
-      holds: () => true,
+      appliesTo: () => true,
     },
   });
   return { total, minus: reduced };

@@ -124,14 +124,14 @@ export interface ShareTold {
 export const shareStatusNow = mall<void, ShareTold>('share.new_apply_status', { method: 'GET' });
 
 /** The text for the goods that have to be bought; `status` is the `share_goods_status` of the settings. */
-export const taskGoods = (status?: number) =>
+export const taskGoodsText = (status?: number) =>
   status === 1 ? '任意商品' : status === 3 ? '指定分类' : '指定商品';
 
 /** A completed task as a sentence. */
 export function taskDone(task: ShareTask, setting: Partial<ShareSetting>) {
   if (task === 'one_consume') return `单次消费达到${setting.auto_share_val}元`;
   if (task === 'total_consume') return `累计消费达到${setting.total_consume}元`;
-  return `购买${taskGoods(setting.share_goods_status)}`;
+  return `购买${taskGoodsText(setting.share_goods_status)}`;
 }
 
 /**

@@ -10,36 +10,40 @@ const steps = [
 
 test.each<[string, PricingInput, Partial<Priced>]>([
   ['nothing comes off', { costs: [89_00, 45_90], freight: 8_00 }, { total: 142_90 }],
-  ['the highest step counts', { costs: [300_00], reduction: { steps, holds: all } }, { reduced: 60_00 }],
-  ['a step that isn’t reached', { costs: [198_99], reduction: { steps, holds: all } }, { reduced: 0 }],
+  ['the highest step counts', { costs: [300_00], reduction: { steps, appliesTo: all } }, { reduced: 60_00 }],
+  ['a step that isn’t reached', { costs: [198_99], reduction: { steps, appliesTo: all } }, { reduced: 0 }],
   [
     'only some lines count for it',
-    { costs: [150_00, 150_00], reduction: { steps, holds: only(0) } },
+    { costs: [150_00, 150_00], reduction: { steps, appliesTo: only(0) } },
     { reduced: 0 },
   ],
   [
     'the coupon looks at what the reduction has left',
-    { costs: [200_00], reduction: { steps, holds: all }, coupon: { from: 199_00, cut: 50_00, holds: all } },
+    {
+      costs: [200_00],
+      reduction: { steps, appliesTo: all },
+      coupon: { from: 199_00, cut: 50_00, appliesTo: all },
+    },
     { reduced: 30_00, coupon: 0, total: 170_00 },
   ],
   [
     'tenths are rounded once',
-    { costs: [33, 33, 33], coupon: { from: 0, tenths: 9, holds: all } },
+    { costs: [33, 33, 33], coupon: { from: 0, tenths: 9, appliesTo: all } },
     { coupon: 10, total: 89 },
   ],
   [
     'tenths come off up to their limit',
-    { costs: [150_00, 50_00], coupon: { from: 0, tenths: 8.5, most: 20_00, holds: all } },
+    { costs: [150_00, 50_00], coupon: { from: 0, tenths: 8.5, most: 20_00, appliesTo: all } },
     { coupon: 20_00, total: 180_00 },
   ],
   [
     'a coupon never gives money back',
-    { costs: [3_00], coupon: { from: 0, cut: 5_00, holds: all }, points: 500, freight: 6_00 },
+    { costs: [3_00], coupon: { from: 0, cut: 5_00, appliesTo: all }, points: 500, freight: 6_00 },
     { coupon: 3_00, points: 0, total: 6_00 },
   ],
   [
     'a coupon takes no more off than its own goods cost',
-    { costs: [3_00, 20_00], coupon: { from: 0, cut: 5_00, holds: only(0) } },
+    { costs: [3_00, 20_00], coupon: { from: 0, cut: 5_00, appliesTo: only(0) } },
     { coupon: 3_00, total: 20_00 },
   ],
   [
@@ -49,7 +53,7 @@ test.each<[string, PricingInput, Partial<Priced>]>([
   ],
   [
     'nothing takes the price below what was paid before',
-    { costs: [50_00], coupon: { from: 0, cut: 25_00, holds: all }, points: 1000, prepaid: 20_00 },
+    { costs: [50_00], coupon: { from: 0, cut: 25_00, appliesTo: all }, points: 1000, prepaid: 20_00 },
     { coupon: 25_00, points: 5_00, total: 20_00 },
   ],
 ])('%s', (_case, asked, expected) => {
@@ -62,10 +66,10 @@ test('each line knows its share, the shares add up, and no line falls below noth
     const costs = Array.from({ length: 1 + random(6) }, () => random(120_00));
     const priced = calculatePrice({
       costs,
-      reduction: { steps, holds: (line) => line % 2 === 0 },
+      reduction: { steps, appliesTo: (line) => line % 2 === 0 },
       coupon: {
         from: random(90_00),
-        holds: (line) => line < 3,
+        appliesTo: (line) => line < 3,
         ...(random(2) ? { tenths: 8.5 } : { cut: 20_00 }),
       },
       points: random(3000),

@@ -32,7 +32,7 @@ export interface PricedLine {
 /** A discount on some of the lines. */
 interface SomeLines {
   /** Whether the discount applies to the line at this position. */
-  holds: (line: number) => boolean;
+  appliesTo: (line: number) => boolean;
 }
 
 /**
@@ -63,7 +63,7 @@ export interface PricingInput {
   /** The number of points that the user spends: each one is worth a cent. */
   points?: number;
   /** Whether points can be used for a line. */
-  takesPoints?: SomeLines['holds'];
+  takesPoints?: SomeLines['appliesTo'];
   freight?: number;
   /** The amount that was paid in advance: discounts never reduce the price below it. */
   prepaid?: number;
@@ -72,7 +72,7 @@ export interface PricingInput {
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
 /** The discount of a coupon on an amount; 0 if the amount is below the minimum. */
-export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'holds'>, amount: number) {
+export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'appliesTo'>, amount: number) {
   if (amount < from) return 0;
   const discount = tenths === undefined ? cut : amount - Math.round((amount * tenths) / 10);
   return Math.min(discount, most || amount);
@@ -88,8 +88,8 @@ export function calculatePrice(asked: PricingInput): Priced {
    * Deducts a discount from the lines that it applies to, and answers each line's share. `cutOf` is the discount on the
    * sum of these lines.
    */
-  function deduct(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
-    const eligible = remaining.map((amount, line) => (holds(line) ? amount : 0));
+  function deduct(appliesTo: SomeLines['appliesTo'], cutOf: (amount: number) => number) {
+    const eligible = remaining.map((amount, line) => (appliesTo(line) ? amount : 0));
     const maxDiscount = Math.max(0, sumOf(remaining) - prepaid);
     const shareOfLines = splitByCost(Math.min(cutOf(sumOf(eligible)), maxDiscount), eligible);
     remaining = remaining.map((amount, line) => amount - shareOfLines[line]!);
@@ -103,9 +103,9 @@ export function calculatePrice(asked: PricingInput): Priced {
 
   // `reduced`, `byCoupon` and `byPoints` are lists with each line's share of that discount.
   const reduced = reduction
-    ? deduct(reduction.holds, (amount) => reductionOn(amount, reduction.steps))
+    ? deduct(reduction.appliesTo, (amount) => reductionOn(amount, reduction.steps))
     : noDiscount;
-  const byCoupon = coupon ? deduct(coupon.holds, (amount) => couponCut(coupon, amount)) : noDiscount;
+  const byCoupon = coupon ? deduct(coupon.appliesTo, (amount) => couponCut(coupon, amount)) : noDiscount;
   const byPoints = deduct(takesPoints, (amount) => Math.min(points, amount));
   return {
     lines: costs.map((cost, line) => ({

@@ -18,7 +18,7 @@ export interface ShippingAddress extends OrderAddress {
 }
 
 /** An address in short, so that the user can tell it from others: "林国强 江南新城16号楼801室". The region is left out. */
-export const entryText = ({ name, location, detail }: ShippingAddress) => `${name} ${location}${detail}`;
+export const addressInShort = ({ name, location, detail }: ShippingAddress) => `${name} ${location}${detail}`;
 
 /** The user's addresses; `notInPointList` may have those that riders don't deliver to. */
 export interface ShippingBook {

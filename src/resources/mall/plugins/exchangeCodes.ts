@@ -91,32 +91,32 @@ export function couponWorth(coupon: RewardFields['coupon']['coupon_info']) {
 }
 
 /** The texts of a reward: its name, its conditions, and its quantity; for a member card the discount. */
-export function rewardWords(reward: CodeReward): { name: string; note: string; pieces: string } {
+export function rewardWords(reward: CodeReward): { name: string; note: string; amount: string } {
   switch (reward.type) {
     case 'goods':
       return {
         name: reward.goods_info.name,
         note: reward.goods_info.attr_str,
-        pieces: `x${reward.goods_num}`,
+        amount: `x${reward.goods_num}`,
       };
     case 'card':
       return {
         name: reward.card_info.name,
         note: `剩余${reward.card_info.number}次`,
-        pieces: `x${reward.card_num}`,
+        amount: `x${reward.card_num}`,
       };
     case 'coupon':
       return {
         name: reward.coupon_info.name,
         note: couponWorth(reward.coupon_info),
-        pieces: `x${reward.coupon_num}`,
+        amount: `x${reward.coupon_num}`,
       };
     case 'integral':
-      return { name: reward.name, note: '', pieces: String(reward.integral_num) };
+      return { name: reward.name, note: '', amount: String(reward.integral_num) };
     case 'balance':
-      return { name: reward.name, note: '', pieces: `￥${moneyText(reward.balance)}` };
+      return { name: reward.name, note: '', amount: `￥${moneyText(reward.balance)}` };
     case 'svip':
-      return { name: reward.name, note: '', pieces: `${Number(reward.svip_info.discount)}折` };
+      return { name: reward.name, note: '', amount: `${Number(reward.svip_info.discount)}折` };
   }
 }
 

@@ -14,7 +14,7 @@ declare module '../sale' {
 
 declare module '../goods/goods' {
   interface SaleInfoOfGoods {
-    flash_sale?: FlashSale;
+    flash_sale?: FlashSaleNote;
   }
 }
 
@@ -29,7 +29,7 @@ declare module '../pages/template' {
  * The note about a flash sale on the ordinary page of its goods. If the goods are even cheaper in another sale at the
  * moment, the note is about that sale. The flash sale itself is a `FlashActivity`.
  */
-export interface FlashSale {
+export interface FlashSaleNote {
   /** "限时抢购" */
   name?: string;
   /** 1: not started, 2: running. */
@@ -51,7 +51,7 @@ export interface FlashSale {
  * Whether the sale hasn't started yet. Servers that leave out the seconds may send a wrong `time_status`: then the
  * phone's clock decides.
  */
-export const isToBegin = ({ time_status, end_prepayment_time, start_at }: FlashSale) =>
+export const isToBegin = ({ time_status, end_prepayment_time, start_at }: FlashSaleNote) =>
   end_prepayment_time === undefined ? timeOf(start_at) > Date.now() : time_status === 1;
 
 /** A discount as a text: "8折", "减5.00元"; empty if there is none. */

@@ -37,7 +37,7 @@ export function costInQuantity(terms: Wholesale, cents: number, num: number, all
 }
 
 /** The message if the quantity is below the minimum; `pieces` has the number and the unit. */
-export const leastText = (pieces: string) => `至少采购${pieces}`;
+export const minQuantityText = (pieces: string) => `至少采购${pieces}`;
 
 /** Wholesale: goods that are cheaper in larger quantities. */
 export const wholesale: SaleEntry = {
@@ -50,5 +50,5 @@ export const wholesale: SaleEntry = {
   // A cart may contain goods that aren't sold in quantity any more.
   quantityPrice: ({ wholesaleGoods: terms }, cents, num, allPieces) =>
     terms ? costInQuantity(terms, cents, num, allPieces) : cents,
-  minQuantityText: leastText,
+  minQuantityText,
 };
