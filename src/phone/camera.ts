@@ -8,27 +8,29 @@ import { showActionSheet } from '@/core/dialogs';
 const quality = 80;
 const sources = { album: CameraSource.Photos, camera: CameraSource.Camera };
 
-const askSource = (shoot: string) =>
+const askSource = (cameraLabel: string) =>
   new Promise<PhotoSource | undefined>((resolve) =>
     showActionSheet({
-      itemList: [shoot, '从相册选择'],
+      itemList: [cameraLabel, '从相册选择'],
       success: ({ tapIndex }) => resolve(tapIndex ? 'album' : 'camera'),
       fail: () => resolve(undefined),
     }),
   );
 
 /**
- * Before the camera or the album opens: asks the user which of them, unless `from` says so; `shoot` is the label for
- * the camera. Returns the source, and a function to call once it is closed; undefined if the user has cancelled.
+ * Asks the user whether to open the camera or the album, unless `from` says so. `cameraLabel` is the text of the choice
+ * for the camera. Returns the chosen source, and `onClosed`: a function to call once the camera or album is closed.
+ * Returns undefined if the user has cancelled.
  */
-export async function chooseSource(shoot: string, from?: PhotoSource) {
+export async function chooseSource(cameraLabel: string, from?: PhotoSource) {
   // Remembers the tapped button before the sheet takes the focus.
   const asker = document.activeElement?.closest('button');
-  const source = from ?? (await askSource(shoot));
-  return source && { source, comeBack: shell() === 'android' ? saveBeforeCamera(asker) : () => {} };
+  const source = from ?? (await askSource(cameraLabel));
+  // Android may kill the app behind the camera: the app's state is saved until the camera is closed.
+  return source && { source, onClosed: shell() === 'android' ? saveBeforeCamera(asker) : () => {} };
 }
 
-/** The message for the user for an English error of the plugin. */
+/** The message for the user in place of an English error of the plugin. Actions show a thrown text as it is. */
 function reasonOf(message: string) {
   if (/denied/i.test(message)) return '请在系统设置中允许使用相机和相册';
   if (/camera.*(available|activity)/i.test(message)) return '这台手机没有可用的相机，请从相册选择';
@@ -37,24 +39,27 @@ function reasonOf(message: string) {
 
 /** Gets photos from the phone's camera or album, in the phone apps; none if the user cancels. */
 export async function takePhotos(count: number, from?: PhotoSource): Promise<string[]> {
+  // If Android has killed the app behind the camera, the restored form asks for a photo again, and gets the one
+  // that was taken then.
   const photo = takeRestoredPhoto();
   if (photo) return [photo];
-  const opened = await chooseSource('拍照', from);
-  if (!opened) return [];
-  const source = sources[opened.source];
+  const chosen = await chooseSource('拍照', from);
+  if (!chosen) return [];
+  const source = sources[chosen.source];
   try {
     if (source === CameraSource.Photos && count > 1) {
       const { photos } = await Camera.pickImages({ quality, limit: count });
       return photos.map(({ webPath }) => webPath);
     }
     const { webPath } = await Camera.getPhoto({ quality, source, resultType: CameraResultType.Uri });
-    const isNew = source === CameraSource.Camera && shell() === 'android';
-    return [isNew ? await moveToMemory(webPath!) : webPath!];
+    // Android's camera stores the photo in a folder that other apps can read, up to Android 10.
+    const isInSharedFolder = source === CameraSource.Camera && shell() === 'android';
+    return [isInSharedFolder ? await moveToMemory(webPath!) : webPath!];
   } catch (error) {
     const { message } = error as Error;
     if (/cancel/i.test(message)) return [];
     throw reasonOf(message);
   } finally {
-    opened.comeBack();
+    chosen.onClosed();
   }
 }

@@ -6,14 +6,16 @@ import { showToast } from '@/core/dialogs';
 const DOUBLE_TAP_MS = 1000;
 
 /**
- * Opens the phone's file chooser, and passes the chosen files to `take`. iPhones open it only right after a tap, so
- * nothing may be loaded before. Not all phones report that it was closed without a choice, so the action doesn't wait
- * for it.
+ * Opens the phone's file chooser, and passes the chosen files to `take`. `onClosed` is called when the chooser closes,
+ * also without a choice.
+ *
+ * iPhones open the chooser only right after a tap, so nothing may be loaded before. Not all phones report that it was
+ * closed without a choice, so the returned promise resolves after `DOUBLE_TAP_MS` at the latest.
  */
 function choose(
   attributes: Partial<Pick<HTMLInputElement, 'accept' | 'capture' | 'multiple'>>,
   take: (files: File[]) => void,
-  closed = () => {},
+  onClosed = () => {},
 ) {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', hidden: true, ...attributes });
@@ -21,7 +23,7 @@ function choose(
   document.body.append(input);
   return new Promise<void>((done) => {
     input.oncancel = input.onchange = () => {
-      closed();
+      onClosed();
       done();
       input.remove();
       if (input.files?.length) take([...input.files]);
@@ -58,19 +60,20 @@ export async function pickPhotos({ count = 1, from }: PhotosWanted, take: (photo
 
 /** Lets the user record or choose a video, and passes its address to `take`. */
 export async function pickVideo(megabytes: number, take: (video: string) => void) {
-  // In the Android app the field's attributes open either the camera or the album: asks the user before.
-  const opened =
+  // In the Android app the field opens either the camera or the album, depending on `capture`: so the user is asked
+  // first. Elsewhere the phone's file chooser itself also offers the camera.
+  const chosen =
     shell() === 'android'
       ? await (await import('./camera')).chooseSource('拍摄')
-      : { source: 'album', comeBack: undefined };
-  if (!opened) return;
+      : { source: 'album', onClosed: undefined };
+  if (!chosen) return;
   await choose(
-    { accept: 'video/*', ...(opened.source === 'camera' && { capture: 'environment' }) },
+    { accept: 'video/*', ...(chosen.source === 'camera' && { capture: 'environment' }) },
     ([video]) => {
       // Refuses a large video at once, not after its upload.
       if (video!.size > megabytes * 1024 * 1024) return showRefusal(`视频不能超过${megabytes}MB`);
       take(URL.createObjectURL(video!));
     },
-    opened.comeBack,
+    chosen.onClosed,
   );
 }

@@ -2,8 +2,8 @@ import type { Banner } from '@/components/frame/statusFrame/statusFrame.vue';
 import type { Tone } from '@/resources/base/status';
 
 /**
- * The banner's picture, which shows where the goods are. With any other tone nothing is bought, and the banner is grey,
- * with the picture "ended".
+ * The banner's picture, which shows where the goods are. Closed orders, and refused or cancelled refunds, have other
+ * tones: their banner is grey, with the picture "ended".
  */
 const scenes: Partial<Record<Tone, string>> = { waiting: 'at-shop', moving: 'on-way', done: 'done' };
 

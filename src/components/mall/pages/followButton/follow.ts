@@ -5,8 +5,8 @@ import { idFrom } from '@/resources/base/id';
 import { followStore, unfollowStore } from '@/resources/mall/pages/storePage';
 
 /**
- * Whether the user follows a store, by the store's id. Each tap on a button and each record from the server updates
- * this, so that all buttons of a store show the same state.
+ * Whether the user follows a merchant's store, by the store's `mch_id`. Each tap on a button and each record from the
+ * server updates this, so that all buttons of a store show the same state.
  */
 export const followed = reactive(new Map<number, boolean>());
 listen('loggedOut', () => followed.clear());
