@@ -22,7 +22,10 @@ await once(server.stdout, 'data');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 
 const FRONT_PAGE = 'section[data-route]:not(.covered)';
-/** Script that asks whether the page is in front, and has loaded all data and pictures in the visible part. */
+/**
+ * Script that asks whether the page is in front, and has loaded all data and pictures in the visible part. `.blocks`
+ * are placeholders for data that are still loading; only pictures can be `complete`.
+ */
 const isReady = (route) =>
   `[...document.querySelectorAll('${FRONT_PAGE}')].some((page) => page.dataset.route === '${route}' &&
     page.innerText.trim() && [...page.querySelectorAll('.blocks, img')].every((part) =>
@@ -68,6 +71,7 @@ const waitUntilReady = (page, route) => page.waitForFunction(isReady(route), nul
 
 /** Script that taps a button and measures within the page: asking a slow phone from outside would distort the times. */
 const measureTap = (words, route, first) => `new Promise((resolve) => {
+  // Buttons of dialogs come last, so that the last one with the name is in front.
   const all = [
     ...document.querySelectorAll('${FRONT_PAGE} button'),
     ...document.querySelectorAll('[role=dialog] button'),
@@ -122,7 +126,7 @@ async function measureStart() {
   await page.waitForTimeout(4000);
   result['home tab done'] = await firstScreenLoadedAt(page);
   const tabs = {
-    'tapped screen': [-1, 'pages/my/my'],
+    'tapped screen': [-1, 'pages/my/my'], // the tab with the user's own page
     'the mall': [1, 'pages/mall-index/mall-index'],
     'the cart': [3, 'pages/cart/cart'],
   };
@@ -217,6 +221,7 @@ async function measureShop(person) {
     await page.waitForTimeout(1000);
   }
   await page.waitForTimeout(1000);
+  // Opens the picker, whose own button has the same name and leads to the checkout.
   await tap(page, '立即购买', GOODS);
   await page.waitForTimeout(1000);
   [result['the checkout page']] = await tap(page, '立即购买', 'pages/order-submit/order-submit');
@@ -226,7 +231,7 @@ async function measureShop(person) {
 
 const person = await prepareResident();
 const results = [];
-for (let run = 0; run < RUNS; run++)
+for (let runs = 0; runs < RUNS; runs++)
   results.push({
     ...(await measureGuide()),
     ...(await measureStart()),

@@ -25,6 +25,7 @@ export function findBrowser() {
   const canUseApt = spawnSync('which', ['apt-get']).status === 0 && process.getuid?.() === 0;
   if (!canUseApt) {
     run('npx', ['playwright', 'install', 'chromium']);
+    // In a new process: `npm test` loads this file before it installs the packages, so it can't import them.
     return execFileSync(process.execPath, [
       '-e',
       'console.log(require("@playwright/test").chromium.executablePath())',

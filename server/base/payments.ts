@@ -65,6 +65,7 @@ table(
     payment INTEGER NOT NULL REFERENCES payments, reference TEXT NOT NULL, cents INTEGER NOT NULL CHECK (cents >= 0),
     PRIMARY KEY (payment, reference)
   );`,
+  // Runs once all files are loaded, so it can use the purses below.
   () => {
     const resident = accountByPhone(demo.resident)!.id;
     const addHistory = (target: typeof mallMoney, changes: PastChange[]) => {
@@ -126,7 +127,7 @@ const paidHandlers = new Map<string, (payment: Payment) => void>();
 
 /**
  * Registers what happens when a payment of this kind is paid. It runs once for each payment, in the transaction that
- * marks it as paid; by throwing a refusal it refuses the money.
+ * marks it as paid. If it throws a refusal, the payment fails, and the user keeps the money.
  */
 export const onPaid = (kind: string, handle: (payment: Payment) => void) =>
   void paidHandlers.set(kind, handle);

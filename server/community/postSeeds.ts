@@ -1,8 +1,8 @@
 // Made-up posts of the forum, in one list for each of its categories.
 
 /**
- * A comment: the name of its author, its text, how many minutes after the post it was written, its likes, and the reply
- * of the post's author.
+ * A comment: the name of its author, its text, how many minutes after the post it was written (but at least a minute
+ * ago), its likes, and the reply of the post's author.
  */
 type CommentSeed = [name: string, content: string, minutesLater: number, likes?: number, reply?: string];
 

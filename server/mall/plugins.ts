@@ -189,9 +189,9 @@ export function freeDeliveryReason(user: AccountRow, goods: GoodsRow[]) {
 /** The mall's promotion for the lines of an order; `goods` are those of each line. */
 export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
   for (const { reduction } of plugins) {
-    const appliesTo = goods.map((one) => reduction?.appliesTo(one) ?? false);
-    if (reduction && appliesTo.includes(true))
-      return { steps: reduction.steps, appliesTo: (line) => appliesTo[line]! };
+    const takesPart = goods.map((one) => reduction?.appliesTo(one) ?? false);
+    if (reduction && takesPart.includes(true))
+      return { steps: reduction.steps, appliesTo: (line) => takesPart[line]! };
   }
 }
 

@@ -65,6 +65,7 @@ answer(myRecyclerRecord, ({ user }) => {
   // `roles` has the ID-card number with which the user was certified, for example as a resident.
   const sql = 'SELECT idNumber FROM roles WHERE account = ? LIMIT 1';
   const identity = row<{ idNumber: string }>(sql, user.id)?.idNumber ?? null;
+  // A user who logs in by WeChat or Alipay may have no phone number.
   return { recoveryCode, name: user.name, phone: phoneReg(user.phone) ? user.phone : null, identity };
 });
 

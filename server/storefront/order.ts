@@ -165,11 +165,13 @@ function dropInvalidCoupon(batch: string) {
     run('UPDATE order_lines SET share = 0 WHERE orderId = ?', id);
   }
   returnCoupon(batch);
+  // Some order remains: otherwise `returnCouponAfterLast` would have returned the coupon before.
   const content = '有订单关闭后，其余订单的金额不满足优惠券的使用条件，优惠券已退回，请按原价支付。';
   notify(remaining[0]!.account, 'system', content);
 }
 
-// The time to pay is over. All orders of a batch were made at the same time, so they close together.
+// The time to pay is over; `addOrder` schedules this job. All orders of a batch were made at the same time, so they
+// close together.
 onJob('order closes', (id) => {
   const { batch } = findOrder(Number(id))!;
   closeUnpaid(...rows<{ id: number }>('SELECT id FROM orders WHERE batch = ?', batch).map(({ id }) => id));
@@ -192,6 +194,7 @@ answer(receiveOrder, v.object({ id: id(), orderState: unread }), ({ asked, user 
 /** Deletes an order from the buyer's lists. */
 answer(hideOrder, v.object({ id: id(), userHide: unread }), ({ asked, user }) => {
   const order = ownOrder(user, asked.id);
+  // `steps` are the buttons that the buyer has for the order.
   if (!orderLook(order).steps.includes('删除订单')) throw new Refusal('订单还未完成，无法删除');
   run('UPDATE orders SET hidden = 1 WHERE id = ?', order.id);
 });
@@ -310,7 +313,7 @@ answer(orders, filter, ({ asked, user }) => {
   // The app's list of received orders also has those that are done.
   const states = orderState === String(received) ? [received, done] : [Number(orderState)];
   // The app has three lists: orders paid with money (`payWay` 1), with points (2), and all orders at the shop next
-  // door. To select the third list, the query compares that shop's id (`NEXT_DOOR`) in place of `payWay`.
+  // door. To select the third list, the query compares that shop's id (`NEXT_DOOR`, -1) in place of `payWay`.
   const found = rows<OrderRow>(
     `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = ${NEXT_DOOR}, ${NEXT_DOOR}, payWay) = ?
      AND (? = '' OR orderState IN (${states.join()})) ORDER BY createTime DESC, id DESC`,

@@ -21,7 +21,8 @@ import { id, list, maybe, text } from '../../base/shapes';
 const sign = 'community';
 
 /**
- * The group-buy fields of an order form: the activity, the captain, the buyer's phone, and the lines of the activity's
+ * The group-buy fields of an order form: the activity, the captain, the buyer's phone, and the form's lines. Each line
+ * of the order has the same index as its line in `goods_list`, where `cart_id` is 0 if the goods don't come from the
  * cart.
  */
 const entryFields = v.object({
@@ -54,7 +55,6 @@ function whyNot(sold: Sold) {
   if (!captainOf(middleman_id)) return '请选择团长';
   const missing = sold.lines.find(({ attr }) => !kindIn(activity_id, attr.id, middleman_id));
   if (missing) return `${missing.goods.name}：已不在活动中`;
-  // Lines without a `cart_id` don't come from the cart.
   const hasCartChanged = goods_list.some(({ cart_id }, index) => {
     const { attr, num } = sold.lines[index]!;
     const line = { id: cart_id, activity: activity_id, attr: attr.id, num };
@@ -125,6 +125,7 @@ join({
       lines.forEach(({ goods, attr, num }, index) => {
         const sql = `UPDATE mall_activity_kinds SET pieces = pieces - ? WHERE activity = ? AND attr = ? AND pieces >= ?`;
         if (!run(sql, num, activity, attr.id, num).changes) throw new Refusal(`${goods.name}：库存不足`);
+        // Does nothing if the goods don't come from the cart.
         takeFromActivityCart(user.id, goods_list[index]!.cart_id, num);
       });
       insert('mall_activity_orders', { order_id: order, activity, captain });
@@ -133,7 +134,7 @@ join({
     // 'stays': the order is in effect, but can't be handed over yet. `arrive` (in course.ts) changes that after the
     // activity, once the goods are at the captain's pickup point.
     paid: () => 'stays',
-    // The refusal if a buyer wants to cancel too late.
+    // The refusal if a buyer wants to cancel an order after the end of the activity.
     settled: '活动已结束，商品正在送往提货点。提货后可以申请售后',
     orderFields(order) {
       const activity = activityOf(order);
@@ -155,5 +156,6 @@ join({
 });
 sell(sign);
 
-// Buyers can call an order off without the shop's consent, as long as nothing was sent.
+// While the activity is running, buyers can cancel their orders without the shop's consent. Later requests are refused
+// before this event (`settled`).
 onOrder('callOff', (order) => void (order.sign === sign && acceptCancellation(order.id)));

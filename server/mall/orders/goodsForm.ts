@@ -113,8 +113,8 @@ export function answersOf(id: number, refuseOthers: (order: number) => unknown):
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
   const { data: bookedDays } = (select_date ?? {}) as { data?: PricedDays };
-  // The price of one piece. For a booking it is the sum of its days, each stored as `{ '2026-12-24': '89.00' }`: `cost`
-  // can also include what the form has added.
+  // The price of one piece, without what a formula of the form has added to `cost`. Only bookings have a formula; their
+  // price is the sum of the days, each stored as `{ '2026-12-24': '89.00' }`.
   const priceOfDays = sumOf(bookedDays ?? [], (day) => centsOf(Object.values(day)[0]));
   const goods_price = centsText(priceOfDays || cost / num);
   // The parts of the form's formula: numbers, operators, and fields by their keys.
@@ -135,6 +135,7 @@ export function answersOf(id: number, refuseOthers: (order: number) => unknown):
     number: num,
     goods_price,
     total_price: centsText(cost),
+    // A number can have a `value` of its own: its `label` then says what it is.
     eval_calc_list: eval_list?.map((part) => ({ ...part, value: part.value ?? valueOf(part) })),
   };
 }

@@ -68,7 +68,7 @@ export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
  * has asked to cancel it.
  */
 type CloseReason =
-  /** The shop has closed it by itself. */
+  /** The shop, or the mall, has closed it without a request by the buyer. */
   | 'by shop'
   /** The shop has agreed to the buyer's request to cancel it. */
   | 'as asked'
@@ -163,8 +163,8 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   });
 
 /**
- * Tells other modules that an order is completely sent, and sets the time at which it counts as received; `parcel` is
- * the last one.
+ * Tells other modules that an order is completely sent; `parcel` is the last one. If the buyer doesn't confirm the
+ * receipt, the order counts as received `settings.afterSales` after the parcel's expected arrival.
  */
 function completeSending(id: number, parcel: ParcelRow) {
   scheduleJob(arrivalAt(parcel) + settings.afterSales - Date.now(), RECEIVE_JOB, id);
@@ -352,6 +352,7 @@ export function extendAfterSales(id: number, since: number) {
   const [now, received] = [Date.now(), timeOf(received_at)];
   const extended = received + now - Math.max(since, received);
   const withADayLeft = now + DAY - settings.afterSales;
+  // If the whole period is set to less than a day, it begins anew now.
   const periodStart = Math.min(Math.max(extended, withADayLeft), now);
   if (updateIf(id, 'received_at = ?', 'is_sale = 0', timeChange(periodStart)))
     scheduleJob(periodStart + settings.afterSales - now, FINISH_JOB, id);
@@ -513,12 +514,14 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
     if (parcelsOfOrder(id).length || !updateIf(id, changes, unpaidSql, newDiscount, freight, newTotal))
       throw new Refusal('该订单已支付或已关闭，无法改价');
     if (newTotal < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
-    // The new price is split over the lines in proportion to their old ones, or if these were 0 to their usual ones.
+    // The new price is split over the lines in proportion to their prices so far (`paid`). If these were all 0, it is
+    // split by the prices before discounts (`cost`); a line without one counts by its pieces.
     const weights = lines.map(({ paid, cost, num }) => (goodsBefore ? paid : cost || num));
     splitByCost(goods, weights).forEach((paid, index) =>
       run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[index]!.id),
     );
-    // An order with cash on delivery already has a payment over the old sum.
+    // An order with cash on delivery already has a payment over the old sum. All others get theirs (`payment`) once
+    // they are paid: a buyer who is just paying the old price is refused (`addPaymentCheck`).
     const increase = newTotal - total;
     run('UPDATE payments SET amount = amount + ? WHERE id = ?', increase, payment);
     run(
@@ -541,6 +544,7 @@ export const endCancellation = (id: number, merchant_remark = '') =>
     const cancelData = merchant_remark ? withRemark(id, merchant_remark) : '{}';
     if (!updateIf(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', cancelData)) return false;
     if (merchant_remark) notifyBuyer(id, `的取消申请被拒绝（${merchant_remark}），订单继续有效`);
+    // During the request the shop couldn't send the order.
     if (!isWaitingForSale) emitOrderEvent('toSend', id);
     return true;
   });

@@ -153,7 +153,7 @@ answerAll(shopPostTags, v.object(shopField), ({ asked: { mch_id } }) => {
   };
 });
 
-/** The page that a post's code opens, with the user who shares it. */
+/** The page that a post's QR code opens, with the user who shares it. */
 const pageOf = ({ id, mch: mch_id }: PostRow, user?: AccountRow) => ({
   path: 'plugins/mch/shop/weitao-detail',
   data: { id, mch_id, ...(user && { user_id: user.id }) },
@@ -170,6 +170,7 @@ answerAll(shopPost, postForm, ({ asked, user, root }) => {
       ...shownPosts([post], user)[0]!,
       detail: shownBody(body, user),
       qr_code_url: codeFor(root, pageOf(post, user)),
+      // Empty: the post is shared with its own title and picture.
       share_title: '',
       share_pic_url: '',
     },
@@ -204,8 +205,8 @@ answer(postPoster, postForm, ({ asked, user, root }) => {
   const post = postOf(asked);
   const ownPictures = picturesOf(post);
   const linkedGoods = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
-  // The number of pictures on the poster: 4 for a post without pictures, 3 for one with a single picture, 2 for two,
-  // and 4 for more. If the post has fewer pictures than that, covers of goods follow them.
+  // The number of pictures on the poster. A single picture of the post is the large one, above 2 covers of goods. Two
+  // pictures fill the poster. All other posts get 4: their own pictures, followed by covers if there are fewer.
   const wanted = [4, 3, 2][ownPictures.length] ?? 4;
   const pics = [...new Set([...ownPictures, ...covers(linkedGoods), ...bestSellingCovers(post.mch)])].slice(
     0,

@@ -233,8 +233,8 @@ join({
       // An order with cash on delivery had no deadline. So its buyer gets a day to order the rest again, also after
       // refusing the parcel at the door.
       const isPaidInCash = pay_type === 2;
-      // The buyer's last action: placing the order, or asking to cancel it. `extendDeadline` only gives the day if that
-      // was before the usual deadline.
+      // The buyer's last action: placing the order if the shop has closed it, otherwise asking to cancel it.
+      // `extendDeadline` only gives the day if that was before the usual deadline.
       const lastActionAt = byShop ? created_at : cancel_asked_at;
       const current = isPaidInCash ? extendDeadline(preorder, lastActionAt) : preorder;
       // `missedAt` is the date of the notice about the lost deposit. By default that is the deadline; with cash on
@@ -268,9 +268,10 @@ join({
 const REST = 'advance_rest';
 const sale = saleOf(sign);
 addSale({ ...sale, replaces: [...sale.replaces!, 'opening hours', 'priced', 'for everybody'] }, REST);
+// The checkout only orders the rest, by these rules: pre-orders have a call of their own (`orderInAdvance`).
 sell(sign, REST);
 drawPosters(sign);
-// When the order for the rest is paid, the pre-order is complete.
+// When the order for the rest is paid, the pre-order is complete: `REST_DUE` becomes `REST_PAID`.
 onOrder('paid', ({ id }) => {
   const preorder = preorderOf(id);
   if (preorder) changeStatus(preorder.id, REST_PAID, REST_DUE);
@@ -294,12 +295,16 @@ addPaymentCheck(DEPOSIT, ({ reference }) => {
   const { shut, name } = shopOf(goodsOf(round.goods).mch);
   if (shut) throw new Refusal(`${name}已关闭，不能支付定金`);
 });
+// The check above runs once more right before this, so the deposit is still due.
 onPaid(DEPOSIT, ({ id, reference }) => {
   const sql = 'UPDATE mall_advance_orders SET status = ?, payment = ? WHERE id = ?';
   run(sql, DEPOSIT_PAID, id, Number(reference));
 });
 
-/** Creates a pre-order and reserves its pieces. It is closed if the deposit isn't paid in time. */
+/**
+ * Creates a pre-order and reserves its pieces. It is closed if the deposit isn't paid in time. Most pre-orders of the
+ * demo data were made earlier (`at`): those without a paid deposit are closed at once.
+ */
 function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = Date.now()) {
   takePieces(attr.id, num);
   const preorderId = insert('mall_advance_orders', {
@@ -307,7 +312,7 @@ function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: numbe
     round: round.id,
     attr: attr.id,
     num,
-    kind: optionNames(attr),
+    kind: optionNames(attr), // the chosen options, in words
     ...termsOf(attr.id)!,
     status: DEPOSIT_DUE,
     created_at: timeChange(at),
@@ -316,12 +321,12 @@ function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: numbe
   return findPreorder(preorderId)!;
 }
 
-/** Checks and creates a pre-order; `kind` 0 stands for the only kind of the goods. */
-function placePreorder(user: AccountRow, round: Round, kind: number, num: number) {
+/** Checks and creates a pre-order; `kindId` 0 stands for the only kind of the goods. */
+function placePreorder(user: AccountRow, round: Round, kindId: number, num: number) {
   const goods = goodsOf(round.goods);
   if (!isOpen(round) || !goods.onShelf) throw new Refusal('预售已结束');
   const pick = goodsToPick(goods, user, { sign });
-  const attr = pick.attr.length === 1 && !kind ? pick.attr[0] : pick.attr.find(({ id }) => id === kind);
+  const attr = pick.attr.length === 1 && !kindId ? pick.attr[0] : pick.attr.find(({ id }) => id === kindId);
   if (!attr) throw new Refusal('请先选规格');
   const reason = whyCannotBuy(pick, attr, num);
   if (reason) throw new Refusal(reason);
@@ -331,6 +336,7 @@ function placePreorder(user: AccountRow, round: Round, kind: number, num: number
 const preorderForm = v.object({
   goods_id: id(),
   goods_attr_id: id(),
+  /** The id of the round, as `advanceDetail` answers it. */
   advance_goods_id: id(),
   goods_num: whole('商品数量有误', 1, 9999),
 });

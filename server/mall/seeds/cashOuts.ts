@@ -1,3 +1,4 @@
+// Adds the demo resident's earnings first: they are cashed out here.
 import './periods';
 import { holdCash, payCash, refuseCash } from '../earning/cashOut';
 import { earnedPurse, earnedBy } from '../earning/ledger';

@@ -12,7 +12,10 @@ export interface GoodsFormSeed {
   logic_data: FormRule[];
 }
 
-/** A field to fill in; `type` is its widget, such as "radio". It is required unless `data` says otherwise. */
+/**
+ * A field to fill in, with its title inside; `type` is its widget, such as "radio". It is required unless `data` says
+ * otherwise.
+ */
 const field = (type: string, title: string, data: FieldSettings = {}): FormItem => ({
   id: type,
   data: { title, is_required: 1, list_style: TITLE_INSIDE, style: TITLE_INSIDE, ...data },
@@ -90,5 +93,6 @@ export const goodsForms: GoodsFormSeed[] = [
 
 /** Forms that buyers fill in with each order of a shop, by the shop's id. */
 export const shopForms: Record<number, FormItem[]> = {
+  // The rice shop.
   1: [field('input', '送货前打给谁', { placeholder: '选填', max: 20, is_required: 0 })],
 };
