@@ -81,8 +81,8 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
  * Begins a session for a user who has logged in, and answers its token, which is valid at both servers. Older logins of
  * the same user stay valid.
  *
- * The app exchanges the own server's token for one of the mall (`exchangedToken`). The new session then belongs to the
- * same login, and ends with it.
+ * The app exchanges the own server's token for one of the mall. Then `exchangedToken` is the own server's, which has to
+ * be valid: the new session belongs to the same login, and ends with it.
  *
  * The rows of expired sessions aren't deleted: a merchant's office that was opened from a login stays open as long as
  * that login has rows.
@@ -172,7 +172,10 @@ export function mergeAccounts(from: number, into: number) {
   });
 }
 
-/** The account that a user id from a shared link means now: after a merge, the remaining account. */
+/**
+ * The account that a user id from a shared link means now: after a merge, the remaining account. If that one is merged,
+ * too, `joined_accounts` is updated.
+ */
 export const remainingAccountId = (id: string) =>
   String(row<{ account: number }>('SELECT account FROM joined_accounts WHERE gone = ?', id)?.account ?? id);
 

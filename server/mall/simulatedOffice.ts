@@ -23,7 +23,7 @@ table(
 
 /**
  * Whether the simulated office takes the steps for a user. `office` is the id of the shop whose office is responsible:
- * 0 is the mall's; in all others real people work.
+ * 0 is the mall's, which also acts for shops that have no owner or are closed. In all others real people work.
  */
 export const isSimulated = (account: number, office = 0) =>
   !office && !row('SELECT 1 FROM mall_served WHERE account = ?', account);
@@ -63,10 +63,13 @@ export const simulatedStep = (
     else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?, ?)', step, id, account, office);
   });
 
-/** Hands the steps of a user, or of a shop, that wait for people over to the simulated office. */
-export function resumeSteps(owner: 'account' | 'mch', id: number) {
+/**
+ * Hands steps that wait for people over to the simulated office: those of a user whom it serves again (`account`), or
+ * of a shop that the mall has closed (`mch`).
+ */
+export function resumeSteps(column: 'account' | 'mch', id: number) {
   for (const waiting of rows<{ step: string; id: number }>(
-    `DELETE FROM mall_waiting WHERE ${owner} = ? RETURNING step, id`,
+    `DELETE FROM mall_waiting WHERE ${column} = ? RETURNING step, id`,
     id,
   ))
     scheduleStep(waiting.step, waiting.id);
@@ -79,6 +82,7 @@ export function resumeSteps(owner: 'account' | 'mch', id: number) {
  */
 local(
   '/local/office',
+  // A missing `simulated` is read as 0.
   v.object({ phone: phoneNumber(), simulated: whole('simulated：0 或 1', 0, 1) }),
   ({ phone, simulated }) =>
     transaction(() => {

@@ -29,7 +29,8 @@ const grades: Record<GradeLevel, string> = { 3: 'stars > 3', 2: 'stars = 3', 1: 
 const PAGE_SIZE = 10;
 
 // The list includes comments on merchants' goods, as merchants can't hide or answer comments. `is_reply` is 0 for
-// comments without a reply, 1 for those with one, and `EVERY_REPLY` for all.
+// comments without a reply, 1 for those with one, and `EVERY_REPLY` for all. Here and below, checks of codes that only
+// the app's buttons send have no message ('').
 answerAdmin(
   officeComments,
   v.object({ score: whole('没有这类评价', 1, 3), is_reply: whole('', 0, EVERY_REPLY), page: paging.page }),

@@ -54,6 +54,7 @@ function stateOf(refund: RefundRow) {
   // `is_confirm`: the shop has the returned goods. In an exchange it has also sent or handed over the replacement.
   if (type === EXCHANGE && is_confirm) return '已换货';
   if (type === REFUND_ONLY || is_confirm) return '待退款';
+  // An exchange by post: the shop has the returned goods, and has to send the replacement.
   if (isAwaitingExchange(refund)) return '待发货';
   return is_send ? '待收货' : '待买家寄回';
 }
@@ -177,6 +178,7 @@ const decisionForm = v.object({
 /** The form for the parcel with the replacement. */
 const replacementForm = v.object({
   ...stepFields,
+  /** 1: by a courier company, with a waybill number. 2 (`OTHERWISE`): in another way, told in `express_content`. */
   is_express: id(),
   express: text(40),
   express_no: text(40),
@@ -190,10 +192,10 @@ const stepForm = v.lazy((parameters) =>
 /** The amount to be refunded, in cents: at most what was paid, and 0 only if the buyer has asked for no money. */
 function readPrice(
   { refund_price }: v.InferOutput<typeof decisionForm>,
-  { order_id, line: lineId, asked }: RefundRow,
+  { order_id, line: lineId, asked: requestedCents }: RefundRow,
 ) {
   const line = linesOf(order_id).find(({ id }) => id === lineId)!;
-  const fault = refundFault(refund_price, centsText(asked), centsText(maxRefundOf(line)));
+  const fault = refundFault(refund_price, centsText(requestedCents), centsText(maxRefundOf(line)));
   if (fault) throw new Refusal(fault);
   return centsOf(refund_price);
 }
@@ -237,8 +239,8 @@ answerOffice(handleRefund, stepForm, ({ asked, user }) =>
       return '发货成功';
     }
     const { address_id: address } = asked;
-    // Only the form that approves an application has an address. If another officer has approved the application
-    // meanwhile, this form must not refund the money: `approveRefund` answers false then, and the step is refused.
+    // A form with an address approves a return by post. If another officer has approved the application meanwhile, this
+    // form must not refund the money: `approveRefund` answers false then, and the step is refused.
     const isApproval = status === PENDING || address;
     if (isApproval) {
       const isSentBack = type !== REFUND_ONLY && orderFor(user, refund.order_id).send_type === 'express';
@@ -255,7 +257,8 @@ answerOffice(handleRefund, stepForm, ({ asked, user }) =>
 
 /**
  * The office confirms that it has the returned goods. In an exchange the buyer gets the replacement at the same time,
- * unless the order was sent by post: then the office sends the replacement by `handleRefund`.
+ * unless the order was sent by post: then the office sends the replacement by `handleRefund`. If the buyer hasn't
+ * reported the parcel (`is_send` 0), the office first confirms here that it has arrived.
  */
 answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user }) => {
   const { id, type, order_id, is_send } = refundFor(user, asked.refund_order_id);

@@ -27,6 +27,7 @@ const existingAccount = (id: number) => row<{ id: number }>('SELECT id FROM acco
 binServer.get(
   BIN_PATH,
   upgradeWebSocket((c) => {
+    // The photos are on the app's own server; the bins have another port.
     const photos = `${atPort(c.req.url, String(settings.port))}/images/drops`;
     let resident: number | undefined;
     /** The timer of a drop's next step. Nothing counts as dropped if the app disconnects before the first report. */
@@ -41,6 +42,7 @@ binServer.get(
       clearTimeout(nextStep);
       nextStep = afterDelay(() => {
         send({ object: '识别成功', aiEntity: { type } });
+        // This step isn't kept in `nextStep`, so nothing cancels it.
         afterDelay(() => {
           recordDrop(bin, account, type);
           send({ object: `${photos}/${type + 1}.png`, aiEntity: { type } });
@@ -64,6 +66,7 @@ binServer.get(
     return {
       onMessage({ data }, socket) {
         const send = (reply: BinReply) => socket.send(JSON.stringify(reply));
+        // `Object` turns a message that isn't JSON into an empty record.
         const message: Partial<BinRegisterMessage | BinButtonMessage> = Object(readJson(String(data)));
         // `id` is the bin's.
         const { id, object, func } = message;

@@ -52,6 +52,7 @@ interface ApplicationRow {
   line: number;
   /** One of `refundStates`. */
   state: number;
+  /** '1': only the money is refunded. '2' (`WITH_RETURN`): the buyer also sends the goods back. */
   type: '1' | '2';
   /** The number of the reason in `refundReasons`, counted from 1. */
   refundWay: number;
@@ -82,7 +83,7 @@ table(
       refunds.forEach(({ state: stateName, type, reason, text = '' }, lineIndex) => {
         const state = refundStates[stateName];
         const line = lines[lineIndex]!;
-        // The states between these two, `agreed` and `refunded`, come after `returned`.
+        // The state is `returned`, or one of those that follow: `agreed` and `refunded`.
         const isSentBack = type === WITH_RETURN && state >= returned && state < refused;
         // The application came some time after the order, which is `days` old.
         const createTime = daysAgo(days * 0.6);
@@ -177,6 +178,7 @@ answer(applyForRefund, form, ({ asked, user }) =>
       refundInstructions,
       refundWay,
       originalState: order.stage,
+      // Leaves out addresses of anything but files that were uploaded here.
       imgs: JSON.stringify(imgs.filter(uploadedPath)),
       createTime: timeChange(Date.now()),
     });
@@ -189,6 +191,7 @@ const NO_REASON = '退款原因为“其他”，但没有说明具体情况';
 
 /**
  * Takes the next step of the simulated back office: it decides on the application, checks returned goods, or refunds.
+ * Each run takes one step: `state` is the state before it. `enterState` schedules the next run.
  */
 onJob('refund moves on', (reference) => {
   const application = findApplication(Number(reference))!;
@@ -238,6 +241,7 @@ function payBack(application: ApplicationRow, at?: string) {
   if (isForPoints(order))
     // `returnedFor` is the text in the user's log of points.
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
+  // `refund` pays only once for the same reference, here the line.
   else refund(payment!, paidFor(line), `line ${lineId}`);
   if (type === WITH_RETURN || wasUnsent(application)) {
     returnPieces(line);

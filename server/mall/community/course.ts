@@ -152,6 +152,7 @@ const pickUpLater = simulatedStepForAll('mall activity is fetched', (activity) =
       activity,
       captain,
     ))
+      // Does nothing for cancelled orders, such as those of failed groups.
       handOver(id);
 });
 

@@ -31,6 +31,7 @@ function achievementsOf(account: number): Achievements {
   // Commission that can be paid out (`free`), whose payout the user has asked for (`held`), and that was paid out.
   // Commission on orders that can still be refunded doesn't count.
   const { free, held, paid } = earnedBy('share', account);
+  // `REFERRED_SQL` has the users whom the distributor has brought, those brought by them, and one level more.
   // The join only finds distributors (`status` 1). All other users have no `status` in this query, so `count(status)`
   // leaves them out.
   const team = row<{ people: number; distributors: number }>(

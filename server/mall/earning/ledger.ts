@@ -12,7 +12,10 @@ import type { Earning } from '@/resources/mall/earning/earning';
 const stages = ['pending', 'free', 'held', 'paid'] as const;
 type Stage = (typeof stages)[number];
 
-/** The purse with the money that a user has earned in a role, at one stage. */
+/**
+ * The purse with the money that a user has earned in a role, at one stage. Its text is the refusal if a user wants to
+ * have more paid out than is there.
+ */
 export const earnedPurse = (role: Earning, stage: Stage) => purse(`${role} ${stage}`, '可提现金额不足');
 
 /** Moves money from one stage to another; `cause` is the reference of what has moved it: "order 12", "cash 3". */

@@ -93,11 +93,13 @@ export const sendNext = (id: number, parcel: NewParcel = {}) =>
 const sendOrder = orderStep('mall order leaves', (id) => {
   // The order is closed, or the buyer has asked to cancel it.
   if (findOrder(id)!.cancel_status) return;
+  // Ends early if all pieces were refunded: then a delivery is left, but no line to send.
   for (let next = nextDelivery(id); next && linesToSend(id).length; next = nextDelivery(id)) {
     // Schedules this step again for the day of the next delivery.
     if (isDayToCome(next)) return sendOrder(id, next.day);
     sendNext(id, { sent: Math.min(Date.now(), timeOf(`${next.day} 09:00:00`)) });
   }
+  // After the last of several deliveries no lines are left. So what follows is for orders that come only once.
   const unsentLines = linesToSend(id);
   if (!unsentLines.length) return;
   const isFirstOfTwo = unsentLines.length > 1 && !parcelsOfOrder(id).length;
@@ -116,6 +118,7 @@ onOrder('toSend', ({ id, send_type }) => {
 
 /** Confirms cash on delivery when the last parcel arrives. */
 const confirmCash = orderStep('mall order is paid at the door', confirmCashOnDelivery);
+// 'sent' comes when the whole order is sent, so by then it has its last parcel.
 onOrder('sent', ({ id, pay_type, is_pay }) => {
   const lastParcel = parcelsOfOrder(id).at(-1);
   const isCashOwed = pay_type === 2 && !is_pay;
@@ -123,7 +126,8 @@ onOrder('sent', ({ id, pay_type, is_pay }) => {
 });
 
 /**
- * Hands over an order after the buyer has shown its code. One of several deliveries isn't handed over before its day.
+ * Hands over an order after the buyer has shown its code. One of several deliveries isn't handed over before its day:
+ * the buyer has to show the code again then.
  */
 const handOverLater = orderStep('mall order is collected', (id) => {
   const next = nextDelivery(id);
@@ -162,7 +166,7 @@ const processRefund = simulatedStep(
   (id) => officeIdOf(orderOfRefund(id)),
 );
 // Happens whenever the shop has to act on the application: for its answer, and again to complete it.
-onOrder('refund', (_, id) => processRefund(id));
+onOrder('refund', (_order, refundId) => processRefund(refundId));
 
 /** Ends the after-sales period of a received order now: `curl -d no=202612240805012 …/local/finish` */
 local(

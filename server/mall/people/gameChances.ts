@@ -58,13 +58,17 @@ export const orderChances = {
   keptFor: (cents: number) => Math.round(cents / orderChances.each),
 };
 
-/** Removes the unused chances of a cause, for a reward that a user got twice. */
+/**
+ * Removes the unused chances of a cause. If two merged accounts both had the same reward, this takes one of the two
+ * back: each has its own cause.
+ */
 export const dropUnusedChances = (cause: string) =>
   run('UPDATE mall_chances SET num = min(num, 0) WHERE cause = ?', cause);
 
 /**
  * Reduces the chances of a cause to `kept`, after a refund. Chances that were already used count against later ones:
- * else a user could buy, play and return the goods without end.
+ * else a user could buy, play and return the goods without end. The user has used `given - num` chances, so `kept`
+ * minus these are left.
  */
 export const reduceChances = (cause: string, kept = 0) =>
   run(

@@ -55,7 +55,7 @@ table(
     for (const { name, off, isRate, least, category, had, ...cost } of couponsForPoints) {
       const coupon = insert('mall_coupons', {
         name,
-        // "1": reduces the price to `off` tenths. "2": takes `off` cents off.
+        // "1": reduces the price to `off` tenths (8.5: to 85%). "2": takes `off` cents off; the seeds have yuan.
         type: isRate ? '1' : '2',
         off: isRate ? off : off * 100,
         least: least * 100,

@@ -35,7 +35,7 @@ table('', () => {
   const withMemberPrice = shelf.filter(({ member, subsidised }) => member && !subsidised);
   const ordinaryGoods = shelf.filter(({ member, subsidised }) => !member && !subsidised);
   for (let hour = 0; hour < HOURS; hour++) {
-    /** Those of the goods that are on sale in this hour, if each of them is on sale every `cycle` hours. */
+    /** The goods for this hour: each of `goods` is on sale every `cycle` hours. */
     const takeTurns = (goods: typeof shelf, cycle: number) =>
       goods.filter((_, index) => index % cycle === hour % cycle);
     const [first, ...more] = takeTurns(ordinaryGoods, 5);
@@ -53,7 +53,7 @@ const rounds = inRounds({
   sign,
   turns: HOURS,
   price: seckillPrice,
-  /** The hour that contains `time`. */
+  /** The hour that contains `time`, in China's time: `base/zone.ts` sets that for the whole server. */
   at(time) {
     const [start, end] = [new Date(time), new Date(time)];
     start.setMinutes(0, 0, 0);
@@ -97,6 +97,7 @@ answerAll(hours, () => {
 });
 
 const hour = whole('请选择场次', 0, HOURS - 1);
+// `type` isn't used: `open_time` alone names the hour.
 answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
   // `coming` has the next 24 rounds, so each hour of the day once.
   const round = rounds.coming().find(({ turn }) => turn === asked.open_time)!;
@@ -105,6 +106,7 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
   const shown = shownGoods(list, user, sign, { own: rounds.ownOf(round) });
   return {
     list: shown.map((one): HourGoods => {
+      // `goods_stock` has the pieces that are left in this hour.
       const { id, goods_stock: miaosha_num, is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
       const { name, cover_pic, original_price, unit, video_url, price: min_price } = one;
       const miaosha_count = rounds.soldIn(round, id);

@@ -3,7 +3,10 @@ import { linesOf } from '../orderRecords';
 import { NO_DISCOUNTS, pageIn, type Buyer, type Sale } from '../sale';
 import { run } from '../../base/database';
 
-/** The rules of sales that give goods away: no discounts apply, and none of the usual conditions for buying. */
+/**
+ * The rules of sales that give goods away: no discounts apply, and none of the usual conditions for buying, which
+ * `replaces` lists.
+ */
 export const giveaway: Pick<Sale, 'allowedDiscounts' | 'replaces' | 'pageOf'> = {
   allowedDiscounts: NO_DISCOUNTS,
   replaces: ['on the shelf', 'opening hours', 'priced', 'for everybody', 'start of sale', 'least', 'most'],

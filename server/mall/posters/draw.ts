@@ -40,7 +40,7 @@ function write({ x, y, colour, words, figures, struck, centred }: Line) {
   return draw('g', { transform: `translate(${left} ${y})`, fill: colour }, parts);
 }
 
-/** A poster as a PNG. */
+/** Draws a poster as a PNG. `drawing` is called with the functions that draw shapes, text and pictures. */
 export async function drawPoster(drawing: PosterDrawing) {
   const pictures = new Map<string, string>();
   const texts: string[] = [];

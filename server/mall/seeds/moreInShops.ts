@@ -4,6 +4,6 @@ import { pantryMore } from './pantryMore';
 
 /**
  * Goods that three merchants have added to their shops later: a record for each shop, with the goods of each category.
- * Goods that come first here are the newest.
+ * `shopGoods.ts` adds them in reverse, so the first goods of the first shop are the newest.
  */
 export const moreInShops = [orchardMore, pantryMore, floristMore];

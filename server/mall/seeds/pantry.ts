@@ -87,7 +87,7 @@ export const pantry: Shelf = {
       surcharges: [0, 2, -2, 0],
       soldOut: [3],
       ways: ['city', 'offline'], // by a rider, or picked up at a store
-      limit: '冷冻食品，不走快递',
+      limit: '冷冻食品，不走快递', // tells buyers why `ways` lacks the courier
       services: ['不新鲜包退'],
       detail: `皮是擀的，馅是剁的，褶子有大有小，一看就不是机器包的。
 水开下锅，点三次凉水，浮起来再等一分钟。`,

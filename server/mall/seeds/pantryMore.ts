@@ -5,6 +5,7 @@ import { shelfOf } from './goods';
  * their categories in the shop itself. Prices are in yuan.
  */
 export const pantryMore = shelfOf(
+  // These fields apply to all goods that don't have their own.
   { mch: 1, services: ['当周碾磨', '破损包赔'] },
   {
     大米: [

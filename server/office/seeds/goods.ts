@@ -7,8 +7,8 @@ import { DAY } from '@/resources/base/time';
 import { approvals } from '@/resources/mall/goods/goods';
 
 /**
- * What the goods below have in common: they belong to the fruit shop (3), and aren't for sale. In demo data `gone`
- * means this; in tables it means that goods are deleted.
+ * Fields of all goods below: they belong to the fruit shop (3), and aren't for sale. For that, demo data have `gone`:
+ * it takes goods off the shelf. Only in tables does `gone` mean that goods are deleted.
  */
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
 
@@ -60,7 +60,7 @@ table('', () => {
   // The simulated office of the mall only answers after a day.
   requestApproval(waiting!, timeChange(Date.now() + DAY));
   setApproval(refused!, approvals.refused);
-  // One of the goods that this shop does offer is sold out.
+  // Empties the stock of some goods that the shop does offer, so that it also has sold-out ones.
   const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);
 });
