@@ -10,6 +10,7 @@ import {
   sendLines,
   confirmCashOnDelivery,
 } from './orderSteps';
+import { whyNotToday } from './handover';
 import { arrivalAt, linesToSend, parcelsOfOrder, newWaybillNumber, type NewParcel } from './parcel';
 import { approveRefund, completeRefund, findRefund, refuseRefund } from './refund';
 import { officeOf } from '../goods/shops';
@@ -126,12 +127,11 @@ onOrder('sent', ({ id, pay_type, is_pay }) => {
 });
 
 /**
- * Hands over an order after the buyer has shown its code. One of several deliveries isn't handed over before its day:
- * the buyer has to show the code again then.
+ * Hands over an order after the buyer has shown its code. Bookings, and each of several deliveries, aren't handed over
+ * before their day: the buyer has to show the code again then.
  */
 const handOverLater = orderStep('mall order is collected', (id) => {
-  const next = nextDelivery(id);
-  if (!next || !isDayToCome(next)) handOver(id);
+  if (!whyNotToday(id)) handOver(id);
 });
 onOrder('codeShown', ({ id, store }) => {
   // At the pickup point of a captain who can log in, only the captain hands orders over.
