@@ -11,14 +11,18 @@ import { sortingPictures } from './sorting';
 /** Reduces a PNG to 256 colours, unless `allColours`: a third of the size, without a visible difference. */
 function compact(png: Buffer, allColours = false) {
   const image = UPNG.decode(new Uint8Array(png).buffer);
-  return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, allColours ? 0 : 256));
+  // 0: no limit.
+  const maxColours = allColours ? 0 : 256;
+  return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, maxColours));
 }
 
 /** Removes the chunk `tRNS`, which allows transparent colours: Apple's store refuses icons that have it. */
 function removeTransparency(png: Buffer) {
-  const at = png.indexOf('tRNS') - 4;
-  if (at < 0) return png;
-  return Buffer.concat([png.subarray(0, at), png.subarray(at + 12 + png.readUInt32BE(at))]);
+  // A chunk has 4 bytes with the length of its data, 4 with its name, the data, and 4 with a checksum.
+  const start = png.indexOf('tRNS') - 4;
+  if (start < 0) return png;
+  const end = start + 12 + png.readUInt32BE(start);
+  return Buffer.concat([png.subarray(0, start), png.subarray(end)]);
 }
 
 /** Pixels per layout unit on the sharpest phones (1170 px wide). */

@@ -33,7 +33,10 @@ export const phoneBuilds = {
   ios: 'ios/App/App/public',
 };
 
-/** Installs the packages of package-lock.json, unless they are installed already. */
+/**
+ * Installs the packages of package-lock.json, unless they are installed already. Then reminds the user to update the
+ * phone projects, if these have a build. `forPhones`: the caller is about to update them itself.
+ */
 export function installPackages({ forPhones = false } = {}) {
   const lockHash = createHash('sha1').update(readFileSync('package-lock.json')).digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lockHash) return;

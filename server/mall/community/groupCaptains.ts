@@ -122,7 +122,7 @@ const reviewLater = simulatedStepForAll('community captain', (account) => {
 });
 
 // When two accounts are merged, the better application is kept: an accepted one, else one that waits for its answer.
-// Orders move to the pickup point that remains.
+// If both accounts have a pickup point, that of `into` remains, and the orders of the other one move there.
 onAccountsMerged((from, into) => {
   const [best, other] = rows<CaptainRow>(
     `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = ${ACCEPTED} DESC, status, account = ? DESC`,
@@ -216,7 +216,7 @@ export function shownCaptain(captain: Captain, from?: Position, is_allow_change:
     location,
     detail,
     province,
-    city: city || province,
+    city,
     district,
     is_allow_change,
     apply_at: applied_at,

@@ -94,6 +94,7 @@ answerAll(shareStatusNow, ({ user }) => {
       share_goods_status === 3
         ? requiredCategories().map(({ id, name: label }) => ({ label, value: id }))
         : [],
+    // Only about applying again: whether users can apply for the first time shows in their `status`.
     is_can_apply: canApplyAgain(status) && Boolean(becomeCondition),
   };
 });
@@ -150,6 +151,7 @@ answer(
 );
 
 answer(shareIndex, ({ user: { id } }) => {
+  // The team has three levels: friends of the user, their friends, and the friends of these.
   const { teamSize } = row<{ teamSize: number }>(`SELECT count(*) AS teamSize FROM ${REFERRED_SQL}`, id)!;
   // The entrance to another way of earning; without a text in `entry_bonus` the app uses its own name for it.
   const entranceFor = (role: AgentRole) => ({

@@ -48,7 +48,7 @@ table(
       const position = positionOf(place);
       insert('mall_stores', {
         address: addressAt(position),
-        // Can have an `address`, which replaces the one of the map.
+        // If the seed has an `address`, it replaces the one of the map.
         ...store,
         ...position,
         mch,
@@ -107,7 +107,7 @@ export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Positio
   );
 }
 
-/** A store by its id, also that of a shop that was closed since. */
+/** A store by its id, even if the mall has closed its shop. */
 export function storeOf(id: number | null) {
   const store = row<StoreRow>('SELECT * FROM mall_stores WHERE id = ?', id);
   return store && shownStore(store);
@@ -117,12 +117,12 @@ export function storeOf(id: number | null) {
  * Whether the captain of a pickup point can log in to hand over orders. Made-up captains have no phone number and
  * can't: the simulated office hands over their orders.
  */
-export const captainCanLogIn = (id: number | null) =>
+export const captainCanLogIn = (store: number | null) =>
   Boolean(
     row(
       `SELECT 1 FROM mall_stores JOIN accounts ON accounts.id = captain
        WHERE mall_stores.id = ? AND accounts.phone IS NOT NULL`,
-      id,
+      store,
     ),
   );
 

@@ -28,6 +28,7 @@ type CouponQuery = v.InferOutput<typeof couponQuery>;
  */
 const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: CouponQuery, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
+  // Refuses the request if some of the goods can't be bought.
   refuseLines(sold);
   const costs = costsOf(sold);
   const coupons = unusedCouponsOf(user.id).map((coupon) => ({
@@ -49,7 +50,7 @@ answer(usableCoupons, couponQuery, ({ asked, user }) => {
   // In some sales, the rules of yet another sale decide on the coupons (`soldAs`).
   return couponsFor(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
 });
-/** Answers a sale's own call for the usable coupons; most sales use the common one. */
+/** Answers a sale's own call for the usable coupons; most sales use the common one. No such sale has a `soldAs`. */
 export const offerCoupons = (sale: string) =>
   answer(callsOf(sale).coupons, couponQuery, ({ asked, user }) => couponsFor(user, asked, signFor(sale)));
 

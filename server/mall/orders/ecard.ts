@@ -22,6 +22,7 @@ export function giveCodes(order_id: number) {
   for (const { goods, num, gone } of linesOf(order_id))
     if (goodsOf(goods).type === 'ecard')
       for (let piece = 0; piece < num - gone; piece++)
+        // The letters stand for 邻里商城.
         insert('mall_ecards', { order_id, no: `LLSC${randomDigits(12)}`, password: randomDigits(8) });
 }
 // Codes aren't delivered: an order of codes counts as sent as soon as it is paid.

@@ -61,6 +61,7 @@ function statusText(order: OrderRow, isBooked: boolean, isPartlySent: boolean) {
   const isCancellationRequested = cancel_status === 2;
   if (isCancellationRequested) return '退款待审核';
   if (!status) return is_pay ? '已付款' : '待付款';
+  // A received order is unpaid as long as the shop hasn't noted the cash that was paid on delivery.
   if (is_confirm) return is_pay ? '已完成' : '货款待确认';
   if (is_send) return '待收货';
   if (send_type === 'offline') return isBooked ? '待使用' : '待自提';
@@ -265,13 +266,14 @@ const tabConditions = [
   // To pay.
   UNPAID_SQL,
   // To send. Orders for pickup are in this tab only while their goods aren't ready for pickup yet (`waits` 1), as in
-  // the neighbours' group buy.
+  // the neighbours' group buy. Orders without a way of delivery ('') have nothing to send, such as gifts, whose
+  // receivers order the delivery.
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
    AND NOT ${CLOSED_SQL}`,
   // To receive, or to pick up.
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))
    AND NOT ${CLOSED_SQL}`,
-  // Done.
+  // Done. Gifts are completed (`is_sale`) without being received by their giver.
   `(is_confirm = 1 OR is_sale = 1) AND NOT ${CLOSED_SQL}`,
 ];
 

@@ -80,6 +80,8 @@ export const communityPictures: Record<string, string> = {
   ),
 };
 
+/** The phone number of the mall's own shop. */
+const mallPhone = () => shopOf(0).face.service_mobile;
 const shopPlace = {
   latitude: String(mallPlace.latitude),
   longitude: String(mallPlace.longitude),
@@ -115,7 +117,7 @@ answerAll(mallConfig, () => ({
       // How buyers can ask for the price of goods without a fixed one: by phone, or in the chat.
       new_good_negotiable: ['contact_tel', 'contact'],
       contact_type: 'contact' as const,
-      contact_tel: shopOf(0).face.service_mobile,
+      contact_tel: mallPhone(),
       buy_goods_auth_text: '仅限居民购买',
       buy_goods_auth_link: { open_type: 'navigate', new_link_url: '' },
       is_show_normal_vip: '1',
@@ -134,7 +136,7 @@ answerAll(mallConfig, () => ({
         navStyle: 1,
         openedPicUrl: '',
         closedPicUrl: '',
-        tel: { opened: 1, picUrl: '', open_type: 'tel', number: shopOf(0).face.service_mobile },
+        tel: { opened: 1, picUrl: '', open_type: 'tel', number: mallPhone() },
         mapNav: { opened: 1, picUrl: '', open_type: 'map', ...shopPlace },
       },
       current_customer_service: { name: `${appName}客服`, qrcode_url: '/images/mall/service.png' },
@@ -198,6 +200,7 @@ answerAll(mallConfig, () => ({
           .map((name) => [name, `/images/mall/${name}.png`]),
       ),
     },
+    // For the summary of a user's purchases (`pages/foot/summary`).
     foot: Object.fromEntries(
       [
         'open_bg',

@@ -56,13 +56,16 @@ function distanceTo(place: { latitude: string; longitude: string }, from: Return
 }
 
 answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text() }), ({ asked, user }) => {
+  // With the user, this also counts the visit.
   const shop = shopToVisit(asked.id, user);
   const { is_favorite, service_mobile, web_service_url, description, ...profile } = storeProfileOf(
     shop,
     user,
   );
-  // The shop's address and contacts, with the pictures of its first store.
-  const store = { ...profile, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
+  // Without a position, the stores come in a fixed order.
+  const [firstStore] = storesNear(undefined, shop.mch_id);
+  // The shop's address and contacts, with the pictures of this store.
+  const store = { ...profile, pic_url: firstStore?.pic_url ?? [] };
   // How customers reach the shop: 1 by a chat on the web, 2 by phone, 0 not at all.
   const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
   return {
@@ -86,15 +89,14 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
   return { detail: goodsPageOf(id, user) };
 });
 
-/** The code for listing the newest goods first. The app asks for no other order here, so `sort` isn't read. */
+/** The `sort` for the newest goods first. The app asks for no other order here, so its fields for that aren't read. */
 const NEWEST = 2;
 const goodsQuery = {
   ...sizedPaging,
   mch_id: id(),
   cat_id: id(),
   sort: unread,
-  // Has no effect: the newest goods always come first.
-  sort_type: id(),
+  sort_type: unread,
   mch_status: unread,
 };
 answerAll(merchantGoods, v.object(goodsQuery), ({ asked, user }) => {

@@ -72,7 +72,8 @@ join({
     where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
     shown: (found, user) => shownGoods(found, user, sign),
   },
-  // Buyers get their money back if the goods in a card are deleted and out of stock.
+  // The last pieces of deleted goods are kept for the cards that were sold. If there are too few, the buyers of the
+  // other cards get their money back.
   deleted: refundDeletedCards,
   // A card is on no shelf. In lists such as the user's history it links to its own page.
   marks: () => (goods) =>
@@ -164,6 +165,7 @@ const codeForm = { code: text(200, '请输入兑换码') };
 const rewardForm = { ...codeForm, reward_id: id() };
 
 answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
+  // Counts the wrong codes of each user, and refuses further tries after too many.
   const found = findCode(asked.code, user);
   // Refuses a code that has expired, or that another user has redeemed.
   refuseInvalidCode(found, user);
@@ -172,6 +174,7 @@ answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
 
 answer(redeemCode, v.object(rewardForm), ({ asked, user }) => {
   const found = findCode(asked.code, user);
+  // Refuses the same codes as `codeContents`.
   redeem(found.id, user, asked.reward_id);
   return shownCode(findCode(asked.code, user), user);
 });
@@ -198,7 +201,7 @@ const codesOf = (
 answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
   const list = found.map((code) => {
-    // The number of rewards that aren't claimed yet.
+    // The number of rewards that aren't claimed yet. Rewards that the user hasn't chosen are left out by `rewardsOf`.
     const last_num = rewardsOf(code).filter((reward) => !reward.claimed && !reward.order_id).length;
     return {
       code: formatCode(code.code),
@@ -263,6 +266,7 @@ answerAll(giftCard, v.object(codeForm), ({ asked, user }) => {
     code: formatCode(found.code),
     status: statusOf(found),
     end_time: minuteText(found.until),
+    // 1: this user has redeemed the code.
     is_mine: found.account && found.account === user?.id ? (1 as const) : (0 as const),
   };
 });

@@ -88,7 +88,7 @@ function offerFor({ attr, num }: Wanted): Offer | undefined {
   return cost && { cents: cost.price * num, integral: cost.points * num };
 }
 
-/** The points that the lines of an order cost. */
+/** The points that the lines of a new order cost. */
 const pointsFor = ({ lines }: Sold) => sumOf(lines, ({ attr, num }) => (costOf(attr.id)?.points ?? 0) * num);
 
 /** The refusal if an account has fewer points than it wants to spend; undefined if it has enough. */
@@ -123,6 +123,7 @@ sell(sign);
 drawPosters(sign);
 
 answerAll(pointsIndex, ({ user }) => ({
+  // The mall has neither banners nor pictures and colours of its own for this page.
   banners: [],
   setting: {
     customize: {},
@@ -152,6 +153,7 @@ const shownForPoints = (found: GoodsWithStock[], user?: AccountRow) =>
   }));
 
 answerAll(pointsGoods, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, user }) => {
+  // 0: goods of all categories.
   const { cat_id } = asked;
   const isHot = cat_id === HOT_CATEGORY;
   const { list, pagination } = pageOfGoods(

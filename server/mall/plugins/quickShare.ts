@@ -81,7 +81,8 @@ const sortOrders: Record<number, string> = {
 /** The `sort` with the latest material first. */
 const NEWEST = 3;
 
-// The `tab` "dynamic" has the news. `id` asks for a single material, `goods_id` for all about some goods.
+// The `tab` "dynamic" has the news, any other the material about goods. `id` asks for a single material, `goods_id` for
+// all about some goods.
 const materialQuery = v.object({
   ...paging,
   tab: oneOf(['', 'goods', 'dynamic']),

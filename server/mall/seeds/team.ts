@@ -102,7 +102,8 @@ export function addPastOrder(
     return acceptCancellation(id);
   }
   completePayment(payment, stage === 'cashOnPickup' ? 'huodao' : 'wxpay');
-  // The seeds' stock and numbers sold already include these past orders: undoes the changes by this one.
+  // The seeds' stock and numbers sold already include these past orders: undoes the changes by this one. Unpaid and
+  // returned orders (above) don't need that: closing an order undoes them anyway.
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', line.num, line.goods_attr_id);
   run('UPDATE mall_goods SET sold = sold - ? WHERE id = ?', line.num, line.id);
   if (stage === 'paid' || stage === 'cashOnPickup') return;
@@ -136,6 +137,7 @@ table('', () => {
   const tenant = accountByPhone(demo.tenant)!;
   const residentLevel = 1;
   addDistributor(resident, residentLevel, 190);
+  // The demo tenant belongs to the team, too, but buys nothing here.
   insert('mall_referrals', { account: tenant.id, referrer: resident.id, since: daysAgo(40) });
 
   const purchases: Purchase[] = [];
