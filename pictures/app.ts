@@ -58,7 +58,7 @@ const yearEnd = invitation(
     ['wrapped-gift', 500, 100],
     ['teddy-bear', 588, 126],
   ],
-  300,
+  300, // the banner's height
 );
 
 const tabUnderline: Drawing = {
@@ -73,7 +73,7 @@ const tabBar: Drawing = {
   body: `<path d="M-2 30H272C318 30 318 2 375 2S432 30 478 30H752V132H-2Z" fill="${white}" stroke="${colours.line}" stroke-width="2"/>`,
 };
 
-/** A sample card for the certification pages, with grey bars for the text. */
+/** A sample card for the certification pages, with grey bars for the text. A bar of width 0 leaves its line free. */
 const card = (fill: string, bars: number[], art: string): Drawing => ({
   width: 320,
   height: 204,
@@ -83,7 +83,10 @@ const card = (fill: string, bars: number[], art: string): Drawing => ({
 const cardArt = (name: string, colour: string, size: number, x: number, y: number) =>
   `<svg x="${x}" y="${y}">${icon(name, colour, size).body}</svg>`;
 
-/** Things in the picture above an order, by the order's state. */
+/**
+ * Things in the picture above an order, by the order's state: the main thing, one beside it, and one behind them. By
+ * default there is a house behind them. Each thing has a name, the `x` of its middle, and a size.
+ */
 const orderThings: Record<string, [Thing, Thing, Thing?]> = {
   'at-shop': [
     ['package', 600, 96],
@@ -454,6 +457,7 @@ export const appPictures: Record<string, Drawing> = {
     ['house', 330, 190],
   ),
 
+  // Backgrounds of the slides that sum up a user's purchases.
   'images/mall/foot/open_bg': tallSky('#A8283A', '#FF8A5C'),
   'images/mall/foot/day_bg': tallSky('#2459DB', '#9CC3FF', ['#1FB873', '#3ECB8A']),
   'images/mall/foot/total_bg': tallSky('#0A5F7D', '#94DDE8'),
@@ -480,23 +484,25 @@ function neighbourhood(height: number): Drawing {
 }
 
 /** The lower part of an order's status banner, with a transparent sky. */
-function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 110]) {
+function status(thing: Thing, beside?: Thing, behind: Thing = ['houses', 460, 110]) {
   return scene({
     width: 750,
     height: 218,
     ground: 100,
     sky: 'none',
-    far: [before],
+    far: [behind],
     near: beside ? [thing, beside] : [thing],
   });
 }
 
-/** The same for orders of the mall: on golden hills, with space for text on the left. */
-function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
-  return hillside(750, 212, golden([450, 122, 330, 190], [770, 106, 400, 170]), [before, thing, beside]);
+/** The status banner of the mall's orders: golden hills, with space for text on the left. */
+function goldenStatus([thing, beside, behind = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
+  // Each hill is an ellipse: the `x` of its middle, its top, and half its width and height.
+  const hills = golden([450, 122, 330, 190], [770, 106, 400, 170]);
+  return hillside(750, 212, hills, [behind, thing, beside]);
 }
 
-/** Things before a house, under a sunny sky. */
+/** Things in front of a house, under a sunny sky. */
 function outdoors(width: number, height: number, near: Thing[], house?: Thing) {
   return scene({ width, height, ground: height * 0.27, sky: 'day', far: house && [house], near });
 }
@@ -505,9 +511,10 @@ function outdoors(width: number, height: number, near: Thing[], house?: Thing) {
 function tallSky(dark: string, bright: string, [far, near] = ['#FFC368', '#FFB54D']): Drawing {
   const [width, height] = [750, 1800];
   const [from, to] = [dark, bright].map(channels);
-  const stops = Array.from({ length: 11 }, (_, at) => {
-    const part = at / 10;
-    const mixed = from!.map((channel, c) => Math.round(channel + (to![c]! - channel) * part ** 1.4));
+  const stops = Array.from({ length: 11 }, (_, index) => {
+    const part = index / 10;
+    // The exponent keeps the upper part dark for longer.
+    const mixed = from!.map((channel, i) => Math.round(channel + (to![i]! - channel) * part ** 1.4));
     return `<stop offset="${part}" stop-color="rgb(${mixed})"/>`;
   });
   const hills = [
@@ -517,7 +524,7 @@ function tallSky(dark: string, bright: string, [far, near] = ['#FFC368', '#FFB54
   return {
     width,
     height,
-    allColours: true,
+    allColours: true, // with only 256 colours, the gradient would show stripes
     body: `<linearGradient id="sky" gradientUnits="userSpaceOnUse" x2="0" y1="750" y2="1475">${stops.join('')}</linearGradient>
       <rect width="${width}" height="${height}" fill="url(#sky)"/>
       <circle cx="610" cy="${height - 470}" r="330" fill="#FFF" opacity=".1"/>

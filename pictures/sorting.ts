@@ -46,15 +46,26 @@ const samples = [
   'adhesive-bandage',
 ];
 
-/** Pictures for sorting garbage and for the smart bin, by their paths. */
+/**
+ * Pictures for sorting garbage and for the smart bin, by their paths. They are stored as PNG, unless the path ends in
+ * ".svg". Each thing in a scene has a name, the `x` of its middle, and a size.
+ */
 export const sortingPictures: Record<string, Drawing> = {
   'pages/garbage/image/tabnav-bg': pageTop(480),
   'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
   'pages/garbage/image/ai-edit': icon('note-pencil-duotone', action),
-  'pages/garbage/image/ai-discem': sorted('recyclable', ['newspaper', 'canned-food'], ['t-shirt', 'package']),
-  'pages/garbage/image/ai-discem1': sorted('other', ['roll-of-paper', 'bone'], ['toothbrush', 'takeout-box']),
-  'pages/garbage/image/ai-discem2': sorted('harmful', ['battery', 'pill'], ['thermometer', 'light-bulb']),
-  'pages/garbage/image/ai-discem3': sorted('kitchen', ['banana', 'egg'], ['fish', 'leafy-green']),
+  'pages/garbage/image/ai-discem': binWith(
+    'recyclable',
+    ['newspaper', 'canned-food'],
+    ['t-shirt', 'package'],
+  ),
+  'pages/garbage/image/ai-discem1': binWith(
+    'other',
+    ['roll-of-paper', 'bone'],
+    ['toothbrush', 'takeout-box'],
+  ),
+  'pages/garbage/image/ai-discem2': binWith('harmful', ['battery', 'pill'], ['thermometer', 'light-bulb']),
+  'pages/garbage/image/ai-discem3': binWith('kitchen', ['banana', 'egg'], ['fish', 'leafy-green']),
   'pages/garbage/image/recyclable': cutout('bin-recyclable', 120),
   'pages/garbage/image/kitchen': cutout('bin-kitchen', 120),
   'pages/garbage/image/harmful': cutout('bin-harmful', 120),
@@ -72,8 +83,8 @@ export const sortingPictures: Record<string, Drawing> = {
   'pages/garbage-delivery/image/2': compartment('other', 'roll-of-paper', tints.orange),
   'pages/garbage-delivery/image/3': compartment('kitchen', 'banana', tints.green),
   'pages/garbage-delivery/image/4': compartment('harmful', 'battery', tints.pink),
-  'pages/garbage-delivery/image/recycle': dropped('newspaper', 'canned-food'),
-  'pages/garbage-delivery/image/suc': dropped('done', 'party-popper'),
+  'pages/garbage-delivery/image/recycle': dropResult('newspaper', 'canned-food'),
+  'pages/garbage-delivery/image/suc': dropResult('done', 'party-popper'),
   'pages/garbage-delivery/image/badge': icon('seal-fill', '#FFD26B', 200),
   'pages/garbage-delivery/image/thanks': scene({
     width: 520,
@@ -121,7 +132,7 @@ export const sortingPictures: Record<string, Drawing> = {
 };
 
 /** The picture above a drop's result: the smart bin between two things. */
-function dropped(left: string, right: string) {
+function dropResult(left: string, right: string) {
   return scene({
     width: 750,
     height: 300,
@@ -153,7 +164,7 @@ function compartment(bin: string, thing: string, tint: string): Drawing {
 }
 
 /** A category's bin between garbage that belongs into it. */
-function sorted(bin: string, left: [string, string], right: [string, string]) {
+function binWith(bin: string, left: [string, string], right: [string, string]) {
   return scene({
     width: 622,
     height: 280,

@@ -71,7 +71,7 @@ const phoneBinding = v.object({ phone, code, openid: maybe(text()), zfbuserid: m
 
 /**
  * Binds a phone number to an account that was opened by WeChat or Alipay, and answers the id of the account there. If
- * the phone number has an account already, the two accounts are merged.
+ * the phone number has an account already, the user's account becomes part of that one, and the login stays valid.
  */
 answer(bindPhone, phoneBinding, ({ asked: { phone, code, openid, zfbuserid }, user }) => {
   if (user.phone && user.phone !== phone) throw new Refusal('该账户已绑定其他手机号');

@@ -59,7 +59,7 @@ function runJobsUntil(now: number) {
   ))
     try {
       transaction(() => {
-        // An earlier job may have cancelled this one.
+        // An earlier job may have cancelled this one. A job of a kind that no longer has a handler is only deleted.
         if (run('DELETE FROM due WHERE id = ?', id).changes) handlers.get(kind)?.(reference);
       });
     } catch (error) {

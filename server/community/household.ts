@@ -126,8 +126,8 @@ const hostOf = (room: number) =>
     .account;
 
 /**
- * The ids of all accounts that share the user's home, the user's own included. A landlord's tenants don't count as
- * family.
+ * The ids of all accounts that share the user's home, the user's own included. For a tenant these are also the landlord
+ * and the other tenants. For a landlord, the tenants don't count.
  */
 export function familyOf(user: Person) {
   const home = homeOf(user);
@@ -322,7 +322,7 @@ const tenantsIn = (room: number) =>
     roles.tenant,
   );
 
-/** The tenants of a house, which is named by its id, or by its unit and room number. */
+/** The tenants of a house, which is found by its id; if that is missing, by its unit and room number. */
 answer(tenantsOf, v.object({ id: maybe(id()), element: text(), room: text() }), ({ asked, user }) => {
   const { room, number } = houseOf(user.id, (home) =>
     asked.id ? home.room === asked.id : home.element === asked.element && home.number === asked.room,
@@ -436,7 +436,10 @@ const ROLES_PAGE = '/pages/owner/change-identity/change-identity';
  */
 const answerForm = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
 
-/** Answers a request. Only its receiver can do that, and only once. */
+/**
+ * Answers a request. Only its receiver can do that, and only once. If both users have sent each other a request for this
+ * room, `answerRequest` accepts both at once.
+ */
 answer(answerRelation, answerForm, ({ asked, user }) =>
   transaction(() => {
     const isAccepted = asked.isRefuse === '0';

@@ -19,7 +19,7 @@ const kinds = Object.keys(earners) as EarnerKind[];
 /**
  * Applications for payouts by one kind of earners (`type`), the oldest first: those to be approved (`status` 0), or to
  * be paid (1). `keyword` is part of the name of a user or shop, or the number of one of the shop's orders. `tabs`
- * counts the applications of each kind of earners.
+ * counts the applications with this `status` for each kind of earners.
  */
 answerAdmin(
   cashReviews,
@@ -48,7 +48,7 @@ answerAdmin(
     return {
       list: found.map(({ nickname, avatar, ...cash }) => ({
         ...shownCash(cash),
-        pay_type: reviewWays[cash.way],
+        pay_type: reviewWays[cash.way], // how to pay the money out, as a text
         user: { nickname, avatar },
         money: centsText(cash.cents),
       })),

@@ -92,6 +92,7 @@ function checkParent(mch: number, id: number, parent: number) {
   if (levels > LEVELS.length) throw new Refusal('分类最多三级');
 }
 
+/** The address of a picture, or an empty text. `localPicturePath` answers undefined for pictures from elsewhere. */
 const picture = v.pipe(
   text(500),
   v.transform((address) => address && localPicturePath(address)),
@@ -182,7 +183,7 @@ answerShop(changeMallCategory, () => {
 answerOffice(deleteCategory, v.object({ ...shopField, id: id() }), ({ asked: { id }, user }) =>
   transaction(() => {
     const { parent } = categoryOf(user.mch, id);
-    const hasChildren = categoriesBelow(id).length > 1;
+    const hasChildren = categoriesBelow(id).some((below) => below !== id);
     if (hasChildren) throw new Refusal('请先删除它的下级分类');
     if (row('SELECT 1 FROM mall_coupons WHERE category = ?', id))
       throw new Refusal('有优惠券只能用于这个分类，不能删除');

@@ -57,6 +57,7 @@ export function seedDrops(account: number, drops: number, otherChanges: [reason:
       account,
       types[number % types.length]!,
       isWrong ? -WRONG_DROP_PENALTY : DROP_POINTS,
+      // The latest drop, number 1, was 0.4 days ago.
       daysAgo(2 * number - 1.6),
     );
   }

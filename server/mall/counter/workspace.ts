@@ -64,7 +64,7 @@ answer(clerkInfo, ({ user }) => ({
 
 // A clerk has scanned a code at the counter: answers the page that the code opens.
 answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
-  ownStores(user);
+  ownStores(user); // refuses users who aren't clerks
   return { detail: pageOfCode(asked.token) };
 });
 
@@ -103,17 +103,17 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
  */
 function figuresSince(day: string, stores: string, clerk: number | null): CounterFigures {
   const where = `store IN ${stores} AND at >= ? AND clerk IS coalesce(?, clerk)`;
-  const total = (value: string, from: string) =>
+  const figure = (value: string, from: string) =>
     row<{ sum: number }>(`SELECT coalesce(${value}, 0) AS sum FROM ${from}`, day, clerk)!.sum;
   return {
     // Without a clerk, the simulated office has handed over the order.
-    orders: total('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
-    cards: total('sum(number)', `mall_card_uses WHERE ${where}`),
+    orders: figure('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
+    cards: figure('sum(number)', `mall_card_uses WHERE ${where}`),
     // `mall_taken` has the orders that were paid at a counter. Refunds are deducted (`SPENT_SQL`), and cancelled orders
     // don't count. Cash (`pay_type` 2) always counts in full: it stays in the till, as refunds go to the buyer's
     // balance.
     money: centsText(
-      total(
+      figure(
         `sum(iif(pay_type = 2, total, ${SPENT_SQL}))`,
         `mall_orders WHERE (cancel_status <> 1 OR pay_type = 2)
          AND id IN (SELECT order_id FROM mall_taken WHERE ${where})`,

@@ -44,7 +44,7 @@ answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ aske
   const list = treeOf(0);
   // The page opens at a top category: the one that contains `select_cat_id`, or else `cat_id`, or else the first one.
   const topCategoryAbove = (id: number) => pathTo(list, id).slice(0, 1);
-  const [opened = list[0]] = [asked.select_cat_id, asked.cat_id].flatMap(topCategoryAbove);
+  const opened = [asked.select_cat_id, asked.cat_id].flatMap(topCategoryAbove)[0] ?? list[0];
   if (opened) opened.active = true;
   return { list };
 });

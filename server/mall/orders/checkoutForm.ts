@@ -117,7 +117,8 @@ const prepaidFor = (sold: Sold) =>
 
 /**
  * The price of one shop's lines after promotion, coupon and points, as far as their sales allow these discounts.
- * `costs` are the prices before. `points` is the number of points that the user can spend, `freight` is in cents.
+ * `costs` are the prices before these discounts. `points` is the number of points that the user can spend, `freight` is
+ * in cents.
  */
 export function priceWith(
   sold: Sold,

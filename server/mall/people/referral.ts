@@ -69,7 +69,8 @@ onSharedLink(({ id: account }, sharer) => {
   insert('mall_referrals', { account, referrer, since: timeChange(Date.now()) });
 });
 
-// When the account `from` becomes part of `into`, referrals that don't fit any more are deleted.
+// When the account `from` becomes part of `into`, referrals that don't fit any more are deleted. If both accounts still
+// have one then, `mergeAccounts` keeps that of `into`.
 onAccountsMerged((from, into) => {
   const deleteReferralOf = (account: number) => run('DELETE FROM mall_referrals WHERE account = ?', account);
   // If one account was brought by the other, directly or not, its referral would form a circle.

@@ -30,6 +30,7 @@ import { saleTag, soldShare } from '@/resources/mall/sale';
  * rounds.ts has the rules that this sale shares with the hourly one (miaosha.ts); there a day is called a round.
  */
 const sign = 'flash_sale';
+/** The number of days after which the sets of goods repeat. */
 const DAYS = 2;
 
 /**
@@ -38,10 +39,10 @@ const DAYS = 2;
  * differs between their kinds.
  */
 function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kindIndex: number): Discount {
-  const step = id % 2 ? kindIndex % 3 : 0;
+  const discountIndex = id % 2 ? kindIndex % 3 : 0;
   return cheapest < 100_00
-    ? { discount_type: 1, min_discount: ['8', '7.5', '8.5'][step]! }
-    : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][step]! };
+    ? { discount_type: 1, min_discount: ['8', '7.5', '8.5'][discountIndex]! }
+    : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][discountIndex]! };
 }
 
 // Demo data: plans the goods of both days, a third of the suitable goods for each. Goods that are subsidised for
@@ -193,7 +194,7 @@ answerAll(flashGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
     detail: round ? { ...detail, ...discountOf(round, asked.id) } : detail,
     ...(round && { activity: activityOf(round) }),
     activity_status: codes[state],
-    activity_time: seconds,
+    activity_time: seconds, // until the sale starts or ends
   };
 });
 

@@ -172,7 +172,7 @@ export const createDraw = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
 /** Begins a draw and reserves its goods; closes it if they are sold out. */
 function beginDraw(id: number) {
   const draw = findDraw(id);
-  // If the prize of a series is sold out, the next one is drawn instead.
+  // A draw of a series whose prize has sold out meanwhile gets the next available prize.
   const attr = draw.days && !kindOf(draw.attr).stock ? prizeAt(draw) : draw.attr;
   const { goods, stock: inStock } = kindOf(attr);
   const stock = Math.min(inStock, draw.stock);
@@ -317,7 +317,10 @@ export const closeDraw = (id: number) =>
     if (isEnded || !changeState(draw, states.closed)) return;
     cancelJob(DRAW_BEGINS, id);
     cancelJob(DRAW_ENDS, id);
-    if (draw.state === states.coming) return void (draw.days && createNextDraw(draw, draw.starts));
+    if (draw.state === states.coming) {
+      if (draw.days) createNextDraw(draw, draw.starts);
+      return;
+    }
     returnToStock(draw.attr, draw.stock);
     for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id))
       returnPoints(entry.account, entry, '抽奖关闭');
@@ -325,7 +328,7 @@ export const closeDraw = (id: number) =>
 
 // When two accounts in the same draw are merged, only one of their entries stays: one whose prize was ordered, or else
 // one that has won. If both prizes were ordered, both entries stay. While the draw runs, the user gets the points for
-// the deleted entry back.
+// the deleted entry back. Of the two codes for the user's own entries, `mergeAccounts` keeps one.
 onAccountsMerged((from, into) => {
   for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE account = ?`, from)) {
     const other = entryIn(entry.lottery, into);
@@ -333,6 +336,7 @@ onAccountsMerged((from, into) => {
     const rank = ({ order_id, won }: EntryRow) => (order_id ? 2 : won ? 1 : 0);
     const duplicate = rank(entry) > rank(other) ? other : entry;
     if (findDraw(entry.lottery).state === states.runs) {
+      // Nobody has won yet, so the duplicate is always the entry of `from`.
       returnPoints(into, duplicate, '重复参与抽奖');
       // The user who has invited `from` loses the code for that.
       run(

@@ -21,6 +21,7 @@ export interface WantedContent {
   store: Omit<Modules['store'], 'list'> & { most?: number };
   /** The shops of merchants. */
   mch: { most: number };
+  /** The nearest store on a map. */
   map: Pick<Modules['map'], 'height'>;
   /** A form to fill in, by its id. */
   form: { form: number };

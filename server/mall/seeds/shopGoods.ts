@@ -10,8 +10,8 @@ import { table } from '../../base/database';
  * these shops, which show the goods. The schema is empty, as all go into existing tables.
  */
 table('', () => {
-  // `addToShelves` takes goods by their category. It is called for each one alone, the oldest first: newer goods have
-  // higher ids.
+  // The goods are added one by one, the oldest first, so that newer goods get higher ids. `addToShelves` expects each
+  // below the name of its category.
   const newestFirst = moreInShops.flatMap((goodsByCategory) =>
     Object.entries(goodsByCategory).flatMap(([category, categoryGoods]) =>
       categoryGoods.map((goods) => ({ [category]: [goods] })),
