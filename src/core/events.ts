@@ -5,8 +5,11 @@ import { onScopeDispose } from 'vue';
  * locate the phone.
  */
 export interface AppEvents {
-  /** An order of the mall was placed: pages with a form for the order empty it, so that it isn't sent twice. */
-  ordered: void;
+  /**
+   * An order of the mall was placed on the checkout page with this key. If a form has opened that page, the form empties
+   * itself, so that it isn't sent twice.
+   */
+  ordered: string;
   /** The user's role was loaded, and is that of a certified resident or of staff: the tab "我的" reloads its figures. */
   getUserOtherData: void;
   /** The phone has been located. */

@@ -59,6 +59,18 @@ test('a distributor is refused as an agent, applies again, and then applies for 
   await comesLater(page, '恭喜您成为北京市代理');
 });
 
+test('a region agent chooses the region, even if the mall asks for no form', async ({ page }) => {
+  await page.route(/region\/setting/, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace('"apply_type":1', '"apply_type":3');
+    await route.fulfill({ response, body });
+  });
+  await openAs(page, await distributor(page), 'plugins/region/index/index?name=林晓梅&mobile=13900002468');
+  await agree(page);
+  await apply(page);
+  await chooseXicheng(page);
+});
+
 test('a distributor applies as a shareholder with one tap', async ({ page }) => {
   await openAs(page, await distributor(page), 'plugins/stock/index/index');
   await agree(page);

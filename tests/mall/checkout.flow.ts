@@ -534,6 +534,15 @@ test('a higher price is shown before anything is ordered', async ({ page }) => {
   await expect(panel(page)).toContainText('37.90');
 });
 
+test('a coupon that needs a larger order can be looked up', async ({ page }) => {
+  await beginNew(page);
+  await mall('coupon/receive', { coupon_id: 3 });
+  await order(page, [entry(0, oranges)]);
+  await top(page).getByRole('button', { name: '暂无可用优惠券' }).click();
+  await page.getByRole('tab', { name: '不可用优惠券(1)' }).click();
+  await expect(page.getByRole('dialog', { name: '优惠券' })).toContainText('新客立减券');
+});
+
 test('a coupon that another phone has used comes off the order, which goes on', async ({ page }) => {
   await beginNew(page);
   await mall('coupon/receive', { coupon_id: 3 });

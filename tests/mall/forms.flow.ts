@@ -86,7 +86,10 @@ test('users type their own price, but not after the end', async ({ page }) => {
 test('goods with a form: rules show and hide fields, and the order only has the visible ones', async ({
   page,
 }) => {
-  await openAs(page, await register(page), 'pages/goods/goods?id=8');
+  // Another form is half filled in on the page below.
+  await openAs(page, await register(page), form(ROOM));
+  await top(page).getByLabel('联系人').fill('小满');
+  await page.evaluate(() => (location.hash = '#/pages/goods/goods?id=8'));
   await tap(page, /^(立即购买|立即预约)$/);
   const picker = page.getByRole('dialog', { name: '选择规格' });
   // The night before a day off costs more.
@@ -105,6 +108,9 @@ test('goods with a form: rules show and hide fields, and the order only has the 
   await top(page).getByLabel('联系电话').fill('13900001357');
   await tap(page, '提交订单');
   await payBy(page, '支付宝');
+  // The order empties only its own form.
+  await expect(page.getByLabel('领队姓名')).toHaveValue('');
+  await expect(page.getByLabel('联系人')).toHaveValue('小满');
   await tap(page, '查看订单');
   await top(page).getByText('湖边露营位').click();
   await tap(page, '查看填写的信息');

@@ -12,6 +12,7 @@ import {
   toast,
   top,
 } from '../app';
+import { timeChange } from '@/resources/base/format';
 
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
@@ -112,6 +113,25 @@ test("tomorrow's seckill goods wait in the cart, and show when the sale begins",
   await toast(page, '加入购物车成功');
   await open(page, 'pages/cart/cart');
   await expect(top(page).getByRole('listitem').first()).toContainText('00:00开始');
+});
+
+test('the page notices when a seckill starts', async ({ page }) => {
+  await sameHour(page);
+  await page.route(
+    /miaosha\/time_list/,
+    async (route) => {
+      const response = await route.fetch();
+      const { data, ...json } = await response.json();
+      data.list[0].status = 0;
+      data.next_miaosha_date_time = timeChange(Date.now() + 3000);
+      await route.fulfill({ response, json: { ...json, data } });
+    },
+    { times: 1 },
+  );
+  await openAs(page, await register(page), 'plugins/miaosha/advance/advance');
+  const hour = top(page).getByRole('tab').first();
+  await expect(hour).toContainText('即将开始');
+  await expect(hour).toContainText('抢购中');
 });
 
 test.describe('on a phone in Tokyo', () => {

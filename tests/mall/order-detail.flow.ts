@@ -119,6 +119,16 @@ test('an order leads to its store, its rider, its parcels and its refund', async
   }
 });
 
+test('an order that two riders bring leads to both', async ({ page }) => {
+  const { id } = (await mall('order/list', { status: 0, page: 1, keyword: '鲜活基围虾' })).list.at(-1);
+  const [parcel] = (await mall(`order/detail&id=${id}`)).detail.detailExpress;
+  await change(page, () => ({ detailExpress: [parcel, { ...parcel, id: parcel.id + 1 }] }));
+  await openOrder(page, '鲜活基围虾');
+  await expect(top(page)).toContainText(parcel.city_name);
+  await tap(page, '该订单已拆成多个包裹发货，点击查看详情');
+  await expect(page).toHaveURL(/express-list/);
+});
+
 test('an order for a form has no delivery, and leads to the answers', async ({ page }) => {
   const form = {
     sign: 'diy',

@@ -153,6 +153,12 @@ test('a delivery service shows its price before it is booked', async ({ page }) 
 
 test('a merchant ships an order, and tracks its parcel', async ({ page }) => {
   const { id } = await buy(page, 'express', 3);
+  // Merchants ship by courier, even if the buyer has chosen a rider (`send_type` 2).
+  await page.route(/order_detail/, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace('"send_type":0', '"send_type":2');
+    await route.fulfill({ response, body });
+  });
   await openOfficeAs(page, people.merchant, `plugins/mch/mch/send/send?id=${id}`);
   await tap(page, '发货');
   await fault(page, '快递单号不得为空');

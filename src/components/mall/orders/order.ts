@@ -13,7 +13,7 @@ interface CheckoutOptions {
 
 /**
  * Opens the checkout page for these goods. `sale` decides which of the mall's calls the page uses: it is the name of
- * the goods' sale, or "form_order" for goods that are booked by the day.
+ * the goods' sale, or "form_order" for goods that are booked by the day. Answers the key of the page.
  */
 export const openCheckout = (
   mch_list: SubmitMchEntry[],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { runRules, type FormRule } from './formRules';
+import { evaluateForm, runRules, type FormRule } from './formRules';
 import type { FormItem } from './formField';
 
 const list = ['甲', '乙', '丙'].map((label) => ({ label }));
@@ -74,3 +74,16 @@ test.each<[string, object, unknown, boolean]>([
   ['a time that is too long', { type: 'time', alone_time: '09:30 - 10:30' }, ['09:00', '10:00'], false],
   ['a store', { type: 'store', store_id: 3 }, ['3'], true],
 ])('%s meets a rule’s condition', (_, value, v, met) => expect(menu(value, v)).toBe(met));
+
+test('a hidden number counts as 0 in the price', () => {
+  const number = (key: string, more = {}) => item('number-in', key, { is_required: 1, ...more });
+  const parts = ['price', '+', 'people', '*', '10', '+', 'dogs', '*', '5'];
+  const eval_list = parts.map((label) => ({
+    type: /\w/.test(label) ? 'value' : 'operation',
+    label,
+    ...(/[a-z]/.test(label) && { key: label }),
+  }));
+  const fields = [number('people'), number('dogs', { has_show: 0 }), item('calc', 'sum', { eval_list })];
+  // The user had typed the number of dogs before the field was hidden.
+  expect(evaluateForm(fields, [], { 0: 3, 1: 2 }, 100).result).toBe('130.00');
+});

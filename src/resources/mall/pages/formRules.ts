@@ -132,8 +132,8 @@ function calculate(
   const allValues = { ...values };
   let result: string | undefined;
   items.forEach(({ id, data: { key = '', is_required, eval_list: formula = [] } }, index) => {
-    if (hidden.has(key)) return;
-    // Empty optional fields count as 0.
+    // Hidden fields count as 0, and so do empty optional ones.
+    if (hidden.has(key)) return void numbers.set(key, 0);
     const isMissing = isOn(is_required) && !allValues[index];
     // "number-in" is a field for a number, "calc" a computed one.
     if (id === 'number-in') numbers.set(key, isMissing ? undefined : Number(allValues[index] ?? 0));

@@ -30,7 +30,7 @@ export async function runOrExplainLimit<T>(act: () => Promise<T>) {
   } catch (error) {
     if (!(error instanceof Refused) || error.data.error_type !== 'limit') throw error;
     const { title, sub_title } = error.data as { title: string; sub_title?: string };
-    await confirm(sub_title ?? title, {
+    await confirm(sub_title || title, {
       title: sub_title ? title : '提示',
       showCancel: false,
       confirmText: '我知道了',
