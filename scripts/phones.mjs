@@ -18,7 +18,7 @@ const readProjects = () =>
   new Map(
     execFileSync('git', listFiles, { encoding: 'utf8' })
       .split('\n')
-      .filter(existsSync)
+      .filter(existsSync) // git also lists files that were just deleted
       .map((file) => [file, readFileSync(file, 'latin1')]),
   );
 

@@ -11,7 +11,10 @@ import { PASSWORD_LENGTH } from '@/resources/base/password';
 /** Any single value; null is read as an empty text. */
 const primitive = v.nullable(v.union([v.string(), v.number(), v.boolean()], '填写的内容有误'), '');
 
-/** An optional parameter; a missing one is read as empty. */
+/**
+ * An optional parameter. A missing one is passed to its schema as null, which is read as empty: a text as "", a number as
+ * 0, a list as []. The cast only serves the compiler.
+ */
 export const maybe = <T extends v.GenericSchema>(schema: T) =>
   v.optional(schema, null as null & v.InferInput<T>);
 
@@ -42,7 +45,7 @@ export const phoneNumber = (message = '请输入正确的手机号') => v.pipe(t
 
 const { least: minLength, most: maxLength } = PASSWORD_LENGTH;
 const wrongLength = `密码长度为${minLength}至${maxLength}位`;
-/** A new password that a user chooses. */
+/** A new password that a user chooses. Unlike a `text()` it isn't trimmed, as spaces belong to it. */
 export const newPassword = v.pipe(
   v.string(wrongLength),
   v.minLength(minLength, wrongLength),
@@ -63,7 +66,10 @@ export const number = (message = '填写的数字有误', min = -1e12, max = 1e1
 export const whole = (message = '填写的数字有误', min = 0, max = 1e9) =>
   v.pipe(number(message, min, max), v.integer(message));
 
-/** The id of a record. Anything that can't be an id is read as 0, which no record has. */
+/**
+ * The id of a record, or another whole number, such as a flag or a position in a list. Anything else is read as 0. No
+ * record has this id, except for the mall's own shop.
+ */
 export const id = () =>
   v.pipe(
     primitive,
@@ -86,7 +92,7 @@ const sizeOr = (usual: number) =>
 /** Number and size of a list's page, both at least 1; the size is `usual` if the request names none. */
 export const pagesOf = (usual: number) => ({ page, size: maybe(sizeOr(usual)) });
 export const paging = pagesOf(10);
-/** Number and size of a list's page, for calls that always send the size. */
+/** Number and size of a list's page, for calls that always send the size. An invalid size is read as 10. */
 export const sizedPaging = { page, size: sizeOr(10) };
 
 /** An uploaded file. */

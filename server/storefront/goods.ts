@@ -122,13 +122,13 @@ const combinations = (groups: [string, string[]][]): Property[][] =>
 
 /** Adds the goods of these departments, whose types have the ids `types`. */
 function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
-  /** The number of goods so far. Formulas with it vary the sales, the stock and the promotions. */
-  let count = 0;
+  /** The number of goods so far. Formulas with it (`n`) vary the sales, the stock and the promotions. */
+  let goodsCount = 0;
   // Prices in yuan are stored in cents.
   const unitOfPrice = payWay === '1' ? 100 : 1;
   from.forEach((department, departmentIndex) =>
     department.goods.forEach(({ title, picture, price, old, unit, specs = {}, nextDoor }, index) => {
-      const n = count++;
+      const n = goodsCount++;
       const groups = Object.entries(specs);
       const activity = Math.round(price * unitOfPrice);
       // Goods for money cost 30 % less in a seckill, in whole tenths of a yuan. Goods for points have no seckills.

@@ -60,6 +60,7 @@ function groupFor(
     : captainFor({ middleman_id, from: position }, user);
   const captainFields: GroupTold = {
     middleman: shown,
+    // The mall's word for a captain.
     setting: { middleman: '团长' },
     is_middleman: Boolean(user && captainOf(user.id)),
   };
@@ -133,6 +134,7 @@ function runningGoods(captain: number) {
 answerAll(activityPage, v.object({ id: id(), ...groupFields }), ({ asked, user }) => {
   const activity = findActivity(asked.id);
   const { captain, captainFields } = groupFor(asked, user);
+  // The captain's dashboard shows how many users have visited the activity.
   if (user && captain)
     run('INSERT OR IGNORE INTO mall_activity_visits VALUES (?, ?, ?)', activity.id, captain, user.id);
   const categories = rows<{ category: number }>(
@@ -170,7 +172,8 @@ interface FoundGoods {
   /** The pieces that the captain's group has bought. */
   bought: number;
 }
-// `cat_id` 0: goods of all categories. The price is that of the activity, unless the mall's own has become lower.
+// `cat_id` 0: goods of all categories. `middleman_id` is the captain whom the answer to `activityPage` has named. The
+// price is that of the activity, unless the mall's own has become lower.
 answerAll(
   activityGoods,
   v.object({ activity_id: id(), middleman_id: id(), cat_id: id(), ...paging }),
@@ -206,7 +209,7 @@ answerAll(
   },
 );
 
-/** The running activity that has these goods for the captain's group, else the next one to come. */
+/** An activity that has these goods for the captain's group: a running one if possible, else one that is to come. */
 function activityWith(goods: number, captain: number) {
   const now = Date.now();
   const open = rows<ActivityRow>(`SELECT * FROM mall_activities WHERE ${OPEN_SQL}`, now, now);
@@ -247,8 +250,9 @@ drawPosters('community', {
   // If the call has no `activity_id`, `find` isn't called, and the poster shows the goods at their ordinary price.
   sign: '',
   keys: ['activity_id', 'middleman_id'],
-  find(goods_id, activity_id = 0, middleman_id = 0) {
+  find(goods_id, activity_id, middleman_id) {
     return {
+      // Without the captain: the prices are the same in all groups.
       within: withinActivity(findActivity(activity_id)),
       opens: { path: 'plugins/community/goods/goods', data: { goods_id, activity_id, middleman_id } },
     };

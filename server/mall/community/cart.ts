@@ -77,6 +77,7 @@ function shownLine(
   { id, activity, goods, attr, num }: CartRow,
   captain: number,
 ): ActivityCartLine {
+  // With `attr` the line's kind is found even if the shop has deleted it since.
   const goodsToPick = pickInActivity(findActivity(activity), goods, user, attr);
   const kind = goodsToPick.attr.find((one) => one.id === attr)!;
   const canBuyOne = isOfferedTo(captain, activity, goods) && !whyCannotBuy(goodsToPick, kind, 1, FOR_CART);
@@ -121,6 +122,7 @@ function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }:
   );
   const piecesOfAllKinds = otherKinds.reduce((sum, line) => sum + line.num, num);
   // The first check is about the stock of this kind, the second about the limit for a buyer, which counts all kinds.
+  // `FOR_CART`: the cart can have fewer pieces than an order needs.
   const reason =
     whyCannotBuy(goodsToPick, kind, num, FOR_CART) ??
     whyCannotBuy(goodsToPick, { stock: Infinity }, piecesOfAllKinds, FOR_CART);

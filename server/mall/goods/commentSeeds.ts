@@ -369,7 +369,10 @@ export const categoryComments: Record<string, SeedComment[]> = {
   ],
 };
 
-/** Further comments, which fit all goods with a fixed price, but not services and codes. */
+/**
+ * Some goods get a few of these in addition to the comments above. They fit all goods with a fixed price, but not
+ * services and codes.
+ */
 export const commonComments: SeedComment[] = [
   '第二次买了，这次是替对门的阿姨带的。',
   { said: '和图片上一样，挑不出毛病。', photos: 1 },
@@ -386,7 +389,7 @@ export const commonComments: SeedComment[] = [
   { said: '我觉得一般，家里人喜欢，那就给四星吧。', stars: 4 },
 ];
 
-/** Further comments, which fit goods sent as a parcel. */
+/** Like `commonComments`, but only for goods that can be sent as a parcel. */
 export const parcelComments: SeedComment[] = [
   '包装结实，一点没磕着。',
   { said: '东西没问题，比说的晚到了半天。', stars: 3, answer: '前几天大雪封路，谢谢您一直等着。' },

@@ -23,7 +23,8 @@ import { saleEntry } from '@/resources/mall/sale';
 /** Why the buyer can't cancel an order, as a message. */
 function refusalFor(order: OrderRow) {
   const { id, sign, status, cancel_status, is_send } = order;
-  // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`).
+  // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`). The app
+  // knows these two rules, too. `saleForbids` covers further sales, which only the server knows.
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
   if (cancel_status || !status || isFinal || saleForbids(id, 'callOff')) return '该订单无法申请退款';
   // Sales with `isSettled` have a message of their own for buyers who are too late (`settled`).

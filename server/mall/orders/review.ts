@@ -23,7 +23,7 @@ const review = v.pipe(
     content: text(REVIEW_LENGTH),
     pic_list: list(text(), REVIEW_PICTURES),
     grade_level: whole('请选择评价', 1, 3),
-    // Only false, 0 or an empty value show the buyer's name.
+    // The app sends true or false.
     is_anonymous: v.pipe(v.unknown(), v.transform(Boolean)),
   }),
   v.transform(({ id, content, pic_list, grade_level, is_anonymous }) => ({
@@ -32,6 +32,7 @@ const review = v.pipe(
     stars: 2 * grade_level - 1,
     anonymous: Number(is_anonymous),
     content,
+    // Leaves out pictures that weren't uploaded to this server.
     pictures: JSON.stringify(pic_list.flatMap((picture) => uploadedPath(picture) ?? [])),
   })),
 );

@@ -109,6 +109,7 @@ table(
         unit: button.goods_unit,
         cover: `/images/mall/goods/${cover}.png`,
       });
+      // 0: the stock and the price are those of the form's options.
       const attr = insert('mall_attrs', { goods, options: '[]', stock: 0, price: 0 });
       insert('mall_form_goods', { form: Number(form), goods, attr });
     }
@@ -137,7 +138,7 @@ const buttonSettings = (list: FormItem[]) => list.find(({ id }) => id === 'butto
 
 /**
  * The pieces left of an option that is booked by the day, for each day on which some are taken. `stock` is the number
- * for a day without bookings. Submissions with an unpaid order count, too.
+ * for a day without bookings. Submissions with an unpaid order count, too, until that order is closed.
  */
 function stockByDay(form: number, choice: number, stock: number) {
   const left: Record<string, number> = {};
@@ -192,8 +193,8 @@ export const pageOf = (form: number) =>
     Object.values(tabs).some((parts) => parts.some(({ id, data }) => id === 'form' && data.form === form)),
   );
 
-/** An answer to one field of a form. */
-const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
+/** A user's answer to one field of a form, as the app sends it. */
+const fieldAnswer = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
 /**
  * A sent form: `form_list_id` is the form's id, `new_price` a price that the user has typed, `new_index` the index of
  * the chosen option, and `key` the idempotency key. (`id()` reads any whole number.)
@@ -201,7 +202,7 @@ const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown
 const submissionInput = v.object({
   form_list_id: id(),
   page_id: id(),
-  form_data: list(entry, 300),
+  form_data: list(fieldAnswer, 300),
   new_price: maybe(text(20)),
   new_index: maybe(id()),
   key: maybe(text(100)),
@@ -216,7 +217,7 @@ const takenDays = (submission: SubmissionRow) =>
 /**
  * Takes pieces of the option that a submission has chosen out of the stock, and answers whether there were enough. A
  * number below 0 returns pieces. For options booked by the day, only checks the number: the submissions themselves tell
- * which days are taken (`stockByDay`).
+ * which days are taken (`stockByDay`). This submission doesn't count there yet, as it is neither ordered nor confirmed.
  */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
@@ -350,7 +351,10 @@ function confirmNumber(user: AccountRow, form: number, { mobile, id, check }: Ph
   if (wrong) throw new Refusal(wrong);
 }
 
-/** Checks a user's answers by the form's own fields and options; refuses them for the same reasons as the page. */
+/**
+ * Checks a user's answers by the form's own fields and options, and refuses them for the same reasons as the page.
+ * Returns the valid answers as the entries to be stored.
+ */
 function checkAnswers(
   user: AccountRow,
   form: number,
@@ -387,7 +391,10 @@ export const findSubmission = (id: number) =>
 
 const causeOf = ({ id }: SubmissionRow) => `submission ${id}`;
 
-/** Whether the user has already got the reward of a free form: it is only given once. */
+/**
+ * Whether the user has already got the reward of a free form: it is only given once. Always false for a paid form, which
+ * brings its reward with each payment.
+ */
 const hasGotReward = ({ form, cents }: SubmissionRow, account: number) =>
   !cents &&
   row(
@@ -396,7 +403,8 @@ const hasGotReward = ({ form, cents }: SubmissionRow, account: number) =>
     account,
   );
 
-// When two accounts become one, a reward that both got is taken back once. Their balances are already joined here.
+// When two accounts become one, a reward that both got is taken back once. This runs before the submissions of `from`
+// are assigned to `into`, but after the balances were added up in that of `into`.
 onAccountsMerged((from, into) => {
   for (const sent of rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND rewarded = 1',
@@ -440,13 +448,13 @@ function ownSubmission(user: AccountRow, id: number) {
 
 const rewardOf = (submission: SubmissionRow) => (submission.rewarded ? rewardFor(causeOf(submission)) : {});
 
-/** The amount paid in yuan, after coupons and points. */
-const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
-  centsText(counts ? (order_id ? findOrder(order_id)!.total : cents) : 0);
+/** The amount paid in yuan, after coupons and points; 0 for a free form, which has no order. */
+const paidFor = ({ counts, order_id }: SubmissionRow) =>
+  centsText(counts && order_id ? findOrder(order_id)!.total : 0);
 
 const levelName = (wanted = 0) => memberLevels.find(({ level }) => level === wanted)?.name ?? '';
 
-/** The reward of a form, as rows of label and value. */
+/** The reward of a form, as rows of label and value. Forms never bring days of the paid member card. */
 function rewardRows({ integral, balance, coupons = [], cards = [], level, chances }: Reward) {
   return [
     ...(integral ? [{ label: '赠送积分', value: `${integral}积分` }] : []),

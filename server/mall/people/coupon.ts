@@ -50,7 +50,7 @@ interface CouponRow {
   goods: number | null;
   /** The only sale in which the coupon applies; empty for ordinary coupons. */
   sale: string;
-  /** The number of coupons that can be given out; -1 for no limit. */
+  /** The number of coupons that can come as rewards; -1 for no limit. Coupons that users take have none. */
   count: number;
 }
 
@@ -198,9 +198,9 @@ export function releaseCharge(order: number) {
     order,
   );
   if (!coupon) return 0;
-  const charged = Math.min(coupon.charged, discountKept(order));
-  run('UPDATE mall_coupons_taken SET charged = ? WHERE id = ?', charged, coupon.id);
-  return coupon.charged - charged;
+  const remainingCharge = Math.min(coupon.charged, discountKept(order));
+  run('UPDATE mall_coupons_taken SET charged = ? WHERE id = ?', remainingCharge, coupon.id);
+  return coupon.charged - remainingCharge;
 }
 
 /** Whether an order uses a coupon that was taken back since. */
@@ -384,8 +384,8 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
   );
 
 /**
- * A user's unused coupons, also those that are only valid later, and those that would be free again if the `unpaid`
- * orders were closed.
+ * A user's unused coupons, also those that are only valid later. Coupons that the `unpaid` orders use are included: the
+ * caller closes such an order if the user chooses its coupon for another one.
  */
 export const unusedCouponsOf = (account: number, unpaid: number[] = []) =>
   heldBy(account, `status = 1 OR (until > ? AND used_for IN (${unpaid.join()}))`, timeChange(Date.now()));
@@ -421,7 +421,7 @@ export const couponKinds = (id: number | null = null) =>
     id,
   );
 
-/** A coupon that came with a payment, as the result page shows it. */
+/** A kind of coupon that comes as a reward, as the page after a payment shows it. */
 export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
   const coupon = findCouponKind(id);
   return {
@@ -435,8 +435,10 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
 }
 
 /**
- * The discount of a coupon on an order, as the calculation of the order's price takes it (`pricing.ts`); `goods` has
- * those of each line. `from` is the price that they must reach, and `appliesTo` tells whether the coupon applies to a line.
+ * The discount of a coupon on an order, as the calculation of the order's price takes it (`pricing.ts`). `goods` are the
+ * goods of the order's lines, one for each line. In the answer, `from` is the price that the goods must reach, and
+ * `appliesTo` tells whether the coupon applies to a line.
+ *
  * Undefined if the coupon isn't valid yet, or its holder's member level is too low. The caller checks whether the
  * coupon fits the sale.
  */

@@ -43,7 +43,7 @@ export function rewardFor(cause: string): Reward {
 }
 
 /** The user who got the reward for a cause; 0 if there was none. The user may have given its cards to others since. */
-const ownerOf = (cause: string) =>
+const receiverOf = (cause: string) =>
   row<{ account: number }>('SELECT account FROM mall_rewards WHERE cause = ?', cause)?.account ?? 0;
 
 /**
@@ -54,9 +54,10 @@ export const payReward = (account: number, cause: string, why: string, reward: R
   transaction(() => {
     const { integral, balance, coupons = [], cards = [], level, memberDays, chances = {} } = reward;
     const gamesWithChances = games.filter((game) => chances[game]);
-    const hasAmount = integral || balance || level || memberDays;
-    const hasGifts = coupons.length || cards.length || gamesWithChances.length;
-    if (!hasAmount && !hasGifts) return false;
+    const hasNumber = integral || balance || level || memberDays;
+    const hasList = coupons.length || cards.length || gamesWithChances.length;
+    const isEmpty = !hasNumber && !hasList;
+    if (isEmpty) return false;
     if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return false;
     insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
     if (integral) mallPoints.change(account, integral, why, cause);
@@ -72,7 +73,7 @@ export const payReward = (account: number, cause: string, why: string, reward: R
 
 /**
  * Takes back a reward that a user has twice, because two accounts that both had it were merged. Takes only what the
- * user hasn't spent yet.
+ * user hasn't spent yet. A member level stays: nobody has that twice.
  */
 export function undoReward(account: number, cause: string) {
   const { integral = 0, balance = 0 } = rewardFor(cause);
@@ -83,7 +84,7 @@ export function undoReward(account: number, cause: string) {
   // An empty `until` makes the coupons invalid.
   run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
   // 0: as if the whole purchase was refunded. Then all its cards are taken back.
-  takeBackCards(cause, ownerOf(cause), 0);
+  takeBackCards(cause, receiverOf(cause), 0);
   dropUnusedChances(cause);
 }
 
@@ -136,8 +137,8 @@ const isRewarded = ({ sign }: LineRow) => !saleOf(sign).rewards;
  * sales, and pays the rewards. If a reward were higher than that share, owners would gain by buying from their own
  * shop.
  *
- * The buyer may have paid from the balance, and have got a reward for the recharge, too: that is taken off the limit.
- * The balance also pays the freight, on which the mall keeps nothing.
+ * The limit is always lowered by the highest bonus for a recharge (`RECHARGE_BONUS`, in thousandths), as if the buyer
+ * had paid the whole order from the balance. That includes the freight, on which the mall keeps nothing.
  */
 function maxRewardFor(
   { paid }: Pick<LineRow, 'paid'>,
@@ -145,17 +146,17 @@ function maxRewardFor(
   { owner, transfer_rate }: Shop,
 ) {
   if (!owner) return Infinity;
-  // The reward for the recharge, in thousandths of the price of the goods. `transfer_rate`, the mall's share, has the
+  // The bonus for the recharge, in thousandths of the price of the goods. `transfer_rate`, the mall's share, has the
   // same unit. If nothing was paid, there is nothing to divide by.
-  const rateForRecharge = paid && (RECHARGE_BONUS * total) / (total - freight);
-  return Math.floor((paid * Math.max(0, transfer_rate - rateForRecharge)) / 1000);
+  const bonusRate = paid && (RECHARGE_BONUS * total) / (total - freight);
+  return Math.floor((paid * Math.max(0, transfer_rate - bonusRate)) / 1000);
 }
 
 /** Pays out the rewards of an order: money and points for each piece, coupons and cards once. */
 onOrder('paid', (order) => {
   const { id, account, mch } = order;
   const shop = shopOf(mch);
-  // Gifts and prizes, which cost neither money nor points, bring no rewards.
+  // Goods that cost neither money nor points, such as prizes, bring no rewards.
   const lines = linesOf(id).filter((line) => (line.cost || line.integral) && isRewarded(line));
   const gifts = lines.map((line) => {
     const { integral = 0, balance = 0 } = awardOf(line.goods);
@@ -197,7 +198,8 @@ onOrder('paid', (order) => {
  * - coupons and cards once they are worth at least as much as what is still paid for their goods.
  *
  * Answers what the user has already spent of these rewards, in cents: `cards` for uses of voucher cards, `spent` for
- * all else. The caller deducts both from the refund: else users could buy, spend the reward and return the goods.
+ * all else. The caller deducts both from the refund: else users could buy, spend the reward and return the goods. Only
+ * `cards` can also be deducted from the order's next refund, if this one is too small.
  * `byShop`: the shop refunds by itself, and the user isn't charged for cards that they have given to others.
  */
 export function takeBackRewards(
@@ -227,7 +229,7 @@ export function takeBackRewards(
     );
     return { points, balance };
   });
-  const gifts = [
+  const amountsTakenBack = [
     [mallPoints, sumOf(takenBack, ({ points }) => points)],
     [mallMoney, sumOf(takenBack, ({ balance }) => balance)],
   ] as const;
@@ -241,14 +243,14 @@ export function takeBackRewards(
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + pointsTaken(line) : 0));
     return {
       coupons: takeBackCoupons(cause, paid),
-      cards: takeBackCards(cause, ownerOf(cause), paid, byShop),
+      cards: takeBackCards(cause, receiverOf(cause), paid, byShop),
     };
   });
-  const spentMoneyAndPoints = sumOf([...gifts], ([purse, gift]) => {
-    const available = Math.min(gift, purse.balance(account));
+  const spentMoneyAndPoints = sumOf([...amountsTakenBack], ([purse, amount]) => {
+    const available = Math.min(amount, purse.balance(account));
     if (available) purse.change(account, -available, '退款扣回购物赠送', causeOf(id));
     // A point is worth a cent.
-    return gift - available;
+    return amount - available;
   });
   const spentCoupons = sumOf(onceRewards, ({ coupons }) => coupons);
   return { spent: spentMoneyAndPoints + spentCoupons, cards: sumOf(onceRewards, ({ cards }) => cards) };

@@ -37,6 +37,7 @@ function addSeed(category: number, { goods: name, less, stores = [] }: BookingSe
   const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
   insert('mall_booking_goods', { goods, category, less: less * 100 });
   // The stores at which the goods can be picked up; the seeds have the ends of their names.
+  // Without parameters, `storesNear` answers the stores of all shops.
   for (const { id: store, name: storeName } of storesNear())
     if (stores.some((ending) => storeName.endsWith(ending))) insert('mall_goods_stores', { goods, store });
 }

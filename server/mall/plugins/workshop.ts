@@ -15,6 +15,8 @@ if (settings.widgets) {
   table(`CREATE TABLE sample_prizes (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, used_for INTEGER REFERENCES mall_orders
   );`);
+  /** What each piece costs in cents and points, whatever its usual price is. */
+  const price = { cents: 9_90, integral: 100 };
   const PRIZE_GONE = '奖品已使用或不存在';
   /** The unused prize that the order form names; undefined if the user doesn't have it. */
   const prizeOf = ({ entry, user }: Sold) =>
@@ -34,8 +36,7 @@ if (settings.widgets) {
         if (!prizeOf(sold)) return PRIZE_GONE;
         if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';
       },
-      // Each piece costs 9.90 yuan and 100 points, whatever its price is.
-      offer: (wanted) => wanted.map(() => ({ cents: 9_90, integral: 100 })),
+      offer: (wanted) => wanted.map(() => ({ ...price })),
       reserve(sold, order) {
         const prize = prizeOf(sold);
         // An order with goods of several shops may have used the prize for another shop's part.
@@ -44,12 +45,13 @@ if (settings.widgets) {
       },
       release: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
       // Pages show the points as a second price.
-      orderData: () => ({ exchange_count: 100, price_name: '积分' }),
+      orderData: () => ({ exchange_count: price.integral, price_name: '积分' }),
       // Opens after the payment.
       page: '/workshop/widgets/widgets',
     },
   });
   sell(sign);
 
+  // Each call gives the user a new prize.
   answer(samplePrize, ({ user }) => ({ prize_id: insert('sample_prizes', { account: user.id }) }));
 }

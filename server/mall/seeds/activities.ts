@@ -1,7 +1,7 @@
 /** A group buy that the mall offers to all captains: each gathers the orders of a group of neighbours. */
 interface ActivitySeed {
   title: string;
-  /** The first and last day, counted in days from today. */
+  /** When the activity begins and ends, in days from now; negative for the past. */
   begins: number;
   ends: number;
   /** What each group needs: 1: `num` buyers, 2: `num` pieces. If missing, any order is enough. */
@@ -14,7 +14,10 @@ interface ActivitySeed {
   lacks?: number;
   /** Discounts by the sum of an order, in cents. */
   steps?: { from: number; cut: number }[];
-  /** The goods by category: the beginning of their names, and by how many yuan a piece is cheaper. */
+  /**
+   * The goods by the activity's own categories, which are the headings on its page. For each the beginning of the name,
+   * and by how many yuan a piece is cheaper.
+   */
   goods: Record<string, Record<string, number>>;
 }
 
@@ -34,8 +37,8 @@ const goods = {
 export const scarce: Record<string, number> = { 枣花蜂蜜: 3, 老字号五仁酥饼: 0 };
 
 /**
- * The group buys of the first start: four are running, one is still to come, and two are over. The first five are
- * repeated, so that there are always some to try.
+ * The group buys of the first start: four are running, one is still to come, and two are over. When one of the first
+ * four ends, or the fifth begins, the next one is made from the same seed, so that there are always some to try.
  */
 export const activities: ActivitySeed[] = [
   { title: '当季鲜货团', begins: -1, ends: 2, condition: 1, num: 5, lacks: 2, steps, goods },
@@ -97,7 +100,7 @@ export const activities: ActivitySeed[] = [
     ends: -2,
     condition: 1,
     num: 6,
-    lacks: 3,
+    lacks: 3, // so its groups have failed
     goods: {
       零食: { '72%黑巧克力': 3, 黄油曲奇铁盒: 4, 每日坚果大罐装: 5 },
       冲饮: { 枣花蜂蜜: 8, 茉莉花茶: 8 },

@@ -37,7 +37,7 @@ export interface GoodsSeed {
   negotiable?: 1;
   /** Marked as new. */
   isNew?: true;
-  /** Taken off the shop's shelf, but not deleted. */
+  /** Taken off the shop's shelf. (Only here: elsewhere `gone` goods are deleted.) */
   gone?: true;
   /** Seconds from the first start until the sale of the goods begins. */
   sellIn?: number;
@@ -66,7 +66,7 @@ export interface GoodsSeed {
   express?: string;
   /** A restriction of the delivery, in words: "冷冻食品，不走快递" */
   limit?: string;
-  /** The reward for each piece; the balance is in cents. */
+  /** The reward for each piece; the balance is in cents. `people/coupon.ts` adds coupons later. */
   award?: Omit<Reward, 'coupons' | 'level'>;
   /** The description: each line is a paragraph, and the further pictures follow. */
   detail: string;

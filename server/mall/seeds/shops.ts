@@ -12,7 +12,9 @@ const allDay: Opening = { hours: [], closed_until: '' };
 /** The next Monday, but never tomorrow: else the shop that is closed until then would open soon after the start. */
 function nextMonday() {
   const day = new Date(Date.now() + DAY);
-  day.setDate(day.getDate() + 8 - (day.getDay() || 7));
+  // Monday is 1 and Sunday 7, for which `getDay` answers 0.
+  const weekday = day.getDay() || 7;
+  day.setDate(day.getDate() + 8 - weekday);
   return dateText(day);
 }
 
@@ -98,7 +100,7 @@ export const seededShops = (): ShopSeed[] => [
       cover_url: cover('orchard'),
       place: '滨江花园南门东侧3号',
       description: '每天清晨五点进货，当天的果子当天卖',
-      web_service_url: '/service/chat?groupid=3',
+      web_service_url: '/service/chat?groupid=3', // 3 is the id of this shop
       wechat: 'chengzijia',
     },
     ways: { express: { freight: 6_00, free: 69_00 }, ...pickup },

@@ -34,7 +34,7 @@ export interface WeeklySeed {
   groups: Record<number, number>;
   /** 0: freight is paid for each delivery; 1: only once. */
   freight_type: 0 | 1;
-  /** The number of pieces sold before the first start. */
+  /** The number of pieces sold by periodic orders before the first start. */
   sold: number;
   /** The days after which the offer ends; without it, it has no end. */
   days?: number;
@@ -80,11 +80,11 @@ export const weeklySeeds: WeeklySeed[] = [
 ];
 
 /**
- * Orders of the demo resident, placed `ordered` days ago. Of `number` deliveries, `sent` have arrived, the last one
- * yesterday. The resident has postponed delivery number `off`.
+ * Orders of the demo resident, placed `ordered` days ago. Of `number` deliveries, the first `sent` have arrived, the last
+ * of these yesterday. The resident has postponed delivery number `off`.
  */
 export const orderedByPeriods = [
   { goods: '每日坚果大罐装', number: 3, sent: 3, ordered: 66 },
   { goods: '现摘蜜橘', number: 4, sent: 2, ordered: 11, off: 3 },
-  { goods: '每周鲜花', number: 4, sent: 0, ordered: 0.4 },
+  { goods: '每周鲜花', number: 4, sent: 0, ordered: 0.4 }, // some ten hours ago
 ];
