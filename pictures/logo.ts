@@ -21,9 +21,11 @@ const sign = whole.replace(ground, '');
 /** The colour in the middle of the logo if only `shapes` are drawn; false if it is transparent there. */
 function middleColour(shapes: string) {
   const { width, height, pixels } = parse(plain.replace(whole, shapes)).render();
-  const at = 4 * (Math.floor(height / 2) * width + Math.floor(width / 2));
-  return pixels[at + 3] === 255 && `rgb(${[...pixels.subarray(at, at + 3)]})`;
+  // Each pixel has four bytes: red, green, blue and opacity.
+  const middle = 4 * (Math.floor(height / 2) * width + Math.floor(width / 2));
+  return pixels[middle + 3] === 255 && `rgb(${[...pixels.subarray(middle, middle + 3)]})`;
 }
+// The colour of the ground, without the sign on it. The groups (`<g>`) stay, as they can move the ground.
 const colour =
   sign.includes('<path') &&
   middleColour(whole.replace(/<path[^>]*>/g, (path) => (path === ground ? path : '')));
@@ -32,14 +34,18 @@ if (!colour)
     `${file} needs a ground, drawn first, and a sign on it: both as shapes, not as text or photos`,
   );
 
-/** Draws shapes of the logo in the middle of a square; `part` is their share of its width, `behind` its colour. */
+/**
+ * Draws shapes of the logo in the middle of a square. `part` is the shapes' share of the square's width, `behind` the
+ * colour of the square.
+ */
 function inMiddle(body: string, size: number, part: number, behind = 'none'): Drawing {
-  const [at, wide] = [(size * (1 - part)) / 2, size * part];
+  const [start, side] = [(size * (1 - part)) / 2, size * part];
   return {
     width: size,
     height: size,
+    // The coloured rectangle is larger than the picture, so that its edges never show.
     body: `<rect x="-1" y="-1" width="${size + 2}" height="${size + 2}" fill="${behind}"/>
-      <svg x="${at}" y="${at}" width="${wide}" height="${wide}" ${box} overflow="visible">${defs}${body}</svg>`,
+      <svg x="${start}" y="${start}" width="${side}" height="${side}" ${box} overflow="visible">${defs}${body}</svg>`,
   };
 }
 

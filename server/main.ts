@@ -1,4 +1,4 @@
-import './base/zone';
+import './base/zone'; // sets the time zone, before other files read the clock
 import { readdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
@@ -50,8 +50,8 @@ await listen(binServer, binPort, {
   websocket: { server: new WebSocketServer({ noServer: true, maxPayload: 10_000 }) },
 });
 
-// Each file registers its tables, and its answers to calls. The pattern leaves out tests: their names have a second
-// dot.
+// Each file registers its tables, and its answers to calls. The pattern leaves out tests, as their names have a second
+// dot, and this file, as it is in no folder.
 for (const file of readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).sort())
   if (/^\w+[/\\](\w+[/\\])?\w+\.ts$/.test(file)) await import(`./${file}`);
 

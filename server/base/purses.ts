@@ -19,7 +19,8 @@ table(
   CREATE INDEX purse_log_of ON purse_log (account, kind, at);`,
 );
 
-// Adds the balances of a merged account to those of the remaining one.
+// Adds the balances of a merged account to those of the remaining one, which can have only one purse of each kind. The
+// entries of `purse_log` move to that account automatically.
 onAccountsMerged((from, into) => {
   run(
     `INSERT INTO purses SELECT kind, ?, cents FROM purses WHERE account = ?

@@ -98,6 +98,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
       refund_id: refund?.id ?? 0,
       is_show_apply_refund: false,
     })),
+    // Only the buyer can review the goods (`is_show_comment`).
     action_status: { ...stepsFor(order), is_show_comment: 0 },
     nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
     clerk: clerk ? { id: clerk, name: clerk_name } : null,

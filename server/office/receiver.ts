@@ -65,7 +65,7 @@ answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail
     const position = isByRider ? readPosition(asked) : undefined;
     if (isByRider && !(position && inRange(position)))
       throw new Refusal('收货地址不在配送范围内，请重新选择');
-    // `detail` is the whole address, or for a rider only the door.
+    // `detail` is what follows the county in the address, or for a rider only the door.
     const { address } = withRegion(district_id, position ? asked.location : detail);
     run(
       `UPDATE mall_orders SET name = ?, mobile = ?, address = ?, region = ?, latitude = ?, longitude = ?

@@ -65,7 +65,8 @@ const statusSql = [
 ];
 
 // Running activities come first, then ended ones whose buyers haven't been told about their goods yet, then coming
-// ones. Activities that had ended before this user became a captain (`answered_at`) are left out.
+// ones. Activities of the same kind are sorted by their end, the nearest to now first. Activities that had ended before
+// this user became a captain (`answered_at`) are left out.
 answer(
   captainActivities,
   v.object({ status: whole('请选择活动状态', 0, 3), ...paging }),
@@ -143,7 +144,7 @@ answer(captainActivity, v.object(byId), ({ asked, user }) => {
           goodsWarehouse: { unit },
           sales: `已售${bought}${unit}`,
           min_price: centsText(minPrice),
-          use_attr: hasProfitRange ? 1 : 0,
+          use_attr: hasProfitRange ? 1 : 0, // here 1 only means that `profit_price` is a range
           profit_price: hasProfitRange ? { min_price: minProfit, max_price: maxProfit } : minProfit,
         };
       },

@@ -76,7 +76,8 @@ const commissionOn = (
   });
 
 /**
- * The shop's usual freight for the order's way of delivery, whatever this buyer has paid; 0 for codes, which have none.
+ * The shop's usual freight for the order's way of delivery, whatever this buyer has paid; 0 for digital codes, which
+ * aren't sent.
  */
 const usualFreight = ({ mch, send_type }: OrderRow) =>
   (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
@@ -125,14 +126,14 @@ function adjustCommissions(order: OrderRow, why: string) {
   // A closed order has no lines left: then the freight was refunded, too.
   const spent = lines.length ? freight + sumOf(lines, ({ paid }) => paid) : 0;
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
-  for (const earner of unsettledCommissions(id)) {
-    const { id: commission, earned_as, account, rate, cents } = earner;
+  for (const commission of unsettledCommissions(id)) {
+    const { id: commissionId, earned_as, account, rate, cents } = commission;
     // The mall takes no share of the freight. Merchants could raise it, so only the usual freight is exempt.
     const newCents = earned_as.startsWith('mch')
       ? merchantIncome(spent, Math.min(freight, usualFreight(order)), rate)
-      : commissionOn(lines, earner);
+      : commissionOn(lines, commission);
     if (newCents === cents) continue;
-    run('UPDATE mall_commissions SET cents = ? WHERE id = ?', newCents, commission);
+    run('UPDATE mall_commissions SET cents = ? WHERE id = ?', newCents, commissionId);
     earnedPurse(earned_as, 'pending').change(account, newCents - cents, why, `order ${id}`);
   }
 }

@@ -55,7 +55,7 @@ export const dueOf = ({ id, total }: OrderRow) => total - paidFor(id);
  */
 function takesCash(id: number) {
   const { send_type, mch } = findOrder(id)!;
-  // Digital codes have no `send_type`: nobody hands them over, so nobody could take the cash.
+  // The `send_type` of digital codes is '': nobody hands them over, so nobody could take the cash.
   return send_type && !shopOf(mch).owner;
 }
 
@@ -200,8 +200,9 @@ export function startOrder(id: number) {
 }
 
 /**
- * Refunds `cents` of an order, beginning with its latest payment. Each payment is refunded through its own channel. The
- * freight belongs to the latest payment, and is only refunded if the whole order is cancelled.
+ * Refunds `cents` of an order, beginning with its latest payment: some sales take a deposit before. Each payment is
+ * refunded through its own channel. The freight belongs to the latest payment, and is only refunded if the whole order
+ * is cancelled.
  */
 function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: number, reference: string) {
   let left = cents;
@@ -255,10 +256,10 @@ export function refundLines(
   // Cash that wasn't collected can't be refunded.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, deducted: 0 };
   // The value of the rewards that the buyer has already spent, in cents: of voucher cards (`cards`), and of all others
-  // (`spent`). `owes` is what earlier refunds of the order couldn't cover of spent cards.
-  const { cards, spent } = takeBackRewards(order, lines, part, byShop);
+  // (`spentOthers`). `owes` is what earlier refunds of the order couldn't cover of spent cards.
+  const { cards, spent: spentOthers } = takeBackRewards(order, lines, part, byShop);
   const spentCards = cards + order.owes;
-  const allSpent = spent + spentCards;
+  const allSpent = spentOthers + spentCards;
   const refunded = Math.max(0, cents - allSpent);
   // If the refund is smaller than the spent rewards, the buyer's points are deducted, too: one for each cent.
   const points = Math.min(Math.max(0, allSpent - cents), mallPoints.balance(order.account));

@@ -2,8 +2,8 @@ import { ownServer } from '../../base/answer';
 import { qrCodePng } from '../../base/qrCode';
 
 /**
- * The address of a QR code that adds somebody as a contact in the chat app; `name` is their name there. This server
- * draws a code that only contains the name.
+ * The address of the QR code on a shop's page by which users add the shop's manager as a contact in the chat app;
+ * `name` is the manager's name there. This server draws a code that only contains the name.
  */
 export const chatCode = (name: string) => `/local/chat/${encodeURIComponent(name)}`;
 

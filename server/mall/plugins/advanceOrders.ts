@@ -114,7 +114,8 @@ export const restDeadline = ({ round, until }: PreorderRow) => until ?? roundDea
 export const isLate = (order: PreorderRow) => restDeadline(order) <= Date.now();
 
 /**
- * Changes the status of a pre-order, if it still is `from` and meets the SQL condition `where`; answers whether it did.
+ * Sets the status of a pre-order to `to`, if it still is `from`, and if the pre-order meets the SQL condition `where`.
+ * Answers whether the status has changed.
  */
 export const changeStatus = (order: number, to: AdvanceState, from: AdvanceState, where = 'TRUE') =>
   run(`UPDATE mall_advance_orders SET status = ? WHERE id = ? AND status = ? AND ${where}`, to, order, from)

@@ -99,6 +99,7 @@ interface Page {
   /** Missing if the goods aren't in the sale any more. */
   round?: Round;
   detail: GoodsDetail;
+  /** 'coming': the round of these goods hasn't begun yet. */
   state: 'coming' | 'runs' | 'over';
   /** The seconds until `state` changes; 0 if the sale is over. */
   seconds: number;

@@ -19,6 +19,7 @@ export const category = (name: string, picture: string, ...below: Category[]): C
  */
 export type Adverts = Record<string, [picture: string, page?: string]>;
 
+/** `page_id` is the index of a page in `templates` (mallPages.ts), `id` a topic's position in topics.ts, from 1. */
 export const adverts: Adverts = {
   水果生鲜: ['morning'],
   粮油调味: ['hotpot', '/pages/mall-index/mall-index?page_id=3'],

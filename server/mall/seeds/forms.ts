@@ -18,7 +18,7 @@ export interface FormSeed {
   reward?: Reward;
   /** What the mall says to users who have sent the form. */
   said: string;
-  /** The page that they can open then. */
+  /** The page that users can open after sending the form. */
   next?: string;
   /** The answer that the mall's staff gives later. */
   reply?: string;
@@ -128,6 +128,7 @@ export const forms: Record<number, FormSeed> = {
         field('phone', '手机号'),
         field('select', '想做的东西', { ...options('茶杯', '花瓶', '小碗', '餐盘'), min: 1, max: 2 }),
         field('switch', '带孩子一起来', { is_required: 0 }),
+        // 'ordinary': any pictures, not those of a document.
         field('uimage', '喜欢的样子', { type: 'ordinary', min_num: 0, max_num: 3, is_required: 0 }),
         // A countdown to the end of the registration, and the button, which stops working then.
         { id: 'time', data: { time_status: 1, time_at: `${dayIn(9)} 18:00:00` } },
@@ -175,7 +176,7 @@ export const forms: Record<number, FormSeed> = {
           is_pay: 1,
           // Several options, each with its price.
           pay_status: 'much',
-          // Users choose a number of rooms, up to the stock.
+          // Users choose a number of rooms (`has_stock` 1), up to the stock (`has_limit_stock_num` 0).
           has_stock: 1,
           has_limit_stock_num: 0,
           goods_unit: '间',
@@ -247,7 +248,7 @@ export const forms: Record<number, FormSeed> = {
         field('menu', '上门时间', {
           type: 'time',
           type_data: {
-            // Periods of an hour.
+            // Periods of an hour; `show_type` 'alone' would make them single times.
             time: {
               show_type: '',
               limit_time: 60,
