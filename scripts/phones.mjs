@@ -38,6 +38,9 @@ process.on('exit', () => {
   }
 });
 
+// Without this, Ctrl+C would end the script at once, and restore nothing.
+process.on('SIGINT', () => process.exit(130));
+
 const before = readProjects();
 cap(['sync'], { stdio: ['ignore', 'ignore', 'inherit'] });
 const changed = [...readProjects()].filter(([file, text]) => before.get(file) !== text).map(([file]) => file);

@@ -41,7 +41,7 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
   const endedText = activity.down ? '已下架' : shown.is_success ? '已成团' : '活动失败';
   const covers = rows<{ cover_pic: string }>(
     `SELECT cover AS cover_pic FROM mall_activity_goods JOIN mall_goods ON id = goods
-     WHERE activity = ? ORDER BY category, id`,
+     WHERE activity = ? AND onShelf ORDER BY category, id`,
     activity.id,
   );
   return {
