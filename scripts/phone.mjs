@@ -6,7 +6,7 @@ import { installPackages, run } from './install.mjs';
 const args = process.argv.slice(2);
 installPackages({ forPhones: true });
 
-// With `--url` the phone loads the app from a desk's `npm start`, and finds its servers there.
+// With `--url` the phone loads the app from `npm start` on the developer's computer, and finds its servers there.
 if (!args.some((arg) => arg.startsWith('--url'))) {
   const { loadEnv } = await import('vite');
   const settings = loadEnv('production', '.');
@@ -16,5 +16,6 @@ if (!args.some((arg) => arg.startsWith('--url'))) {
     process.exit(1);
   }
 }
+// Capacitor copies the build into the phone project in any case, so it is needed with `--url`, too.
 run('npx', ['vite', 'build']);
 cap(args);

@@ -12,7 +12,10 @@ let db: Database.Database;
 const schemas: string[] = [];
 const seeds: (() => void)[] = [];
 
-/** Registers tables by the SQL that creates them, and a function that adds their demo data on the first start. */
+/**
+ * Registers tables by the SQL that creates them, and a function that adds their demo data on the first start. These
+ * functions run in the order in which their files are loaded: so a file imports those whose demo data its own needs.
+ */
 export function table(schema: string, seed?: () => void) {
   schemas.push(schema);
   if (seed) seeds.push(seed);
@@ -24,6 +27,7 @@ function open() {
   db = new Database(file, { timeout: 3000 });
   statements.clear();
   db.pragma('locking_mode = EXCLUSIVE');
+  // The mode only takes effect with a transaction: an empty one locks the database at once.
   db.exec('BEGIN IMMEDIATE; COMMIT;');
 }
 

@@ -3,7 +3,8 @@ import { isFileField, type FormItem, type FormValues } from '@/resources/mall/pa
 
 /**
  * Checks the files in the values of a form, by the form's fields (`items`). Only uploads to this server stay, a video
- * in a field for videos and a picture in all others: so no form links to other sites. Every other file becomes empty.
+ * in a field for videos and a picture in all others: so no form links to other sites. Every other file becomes empty,
+ * in `values` itself.
  */
 export function keepUploadedFiles(items: FormItem[], values: FormValues) {
   items.forEach(({ id: fieldKind }, index) => {

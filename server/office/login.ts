@@ -66,7 +66,7 @@ const ownerOf = (token: string, includesShut: boolean) =>
   row<Officer>(
     `SELECT accounts.*, office_logins.mch FROM office_logins
      JOIN mall_shops ON mall_shops.id = office_logins.mch JOIN accounts ON accounts.id = owner
-     WHERE token = ? AND at > ? AND shut <= ?
+     WHERE token = ? AND at > ? AND (shut = 0 OR ?)
        AND (login = '' OR EXISTS (SELECT 1 FROM sessions WHERE sessions.login = office_logins.login))`,
     hash(token),
     Date.now() - OFFICE_LOGIN_TTL,
@@ -310,6 +310,7 @@ answerShop(
     transaction(() => {
       run('UPDATE mall_shops SET password = ? WHERE id = ?', password, user.mch);
       closeOffice(user.mch, token);
+      // "mch 3" stands for what the owner has earned with shop 3.
       dropPayees(user.id, `mch ${user.mch}`);
       resetRateLimit(rateLimitKey(user.phone));
       notifyOfPassword(user);

@@ -24,8 +24,8 @@ export const addSmsCredits = (mch: number, count = 1) =>
   );
 
 /**
- * Composes the message about an order, or about its line `lineId`. Undefined if the message isn't needed any more. `id`
- * is that of the order, or of the refund request.
+ * Composes a message by the `id` of the order, or of the refund request, that it is about. Answers its text with the
+ * order, and with the order's line if a refund is requested; undefined if the message isn't needed any more.
  */
 type Compose = (id: number) => { order: OrderRow; lineId?: number; text: string } | undefined;
 
@@ -76,7 +76,7 @@ const notifyOfRefund = notifierOf('refund reminder', (id) => {
   const order = findOrder(order_id)!;
   return { order, lineId, text: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
 });
-// The event 'refund' comes at each change of a refund request, but only a new one (`PENDING`) needs a message.
+// The event 'refund' comes whenever a shop has to act on a refund request. Only new ones (`PENDING`) need a message.
 onOrder('refund', ({ mch }, id) => {
   if (findRefund(id)!.status === PENDING) notifyOfRefund(mch, id);
 });

@@ -192,7 +192,7 @@ export const openOrderPayment = (all: OrderRow[]) =>
   newPayment({
     account: all[0]!.account,
     kind: 'storefront',
-    seller: 'own',
+    seller: 'own', // the own server gets the money, not the mall
     title: `${appName}商城订单`,
     amount: all.reduce((sum, { payAble }) => sum + payAble, 0),
     reference: JSON.stringify(all.map(({ id }) => id)),
@@ -230,7 +230,7 @@ function seed() {
     if (stage === closed) linesOf(order.id).forEach(returnPieces);
     else if (stage !== unpaid) addPastPayment(order, orderedAt);
     // The parcel left two hours after the order, and came a day later. The second argument is its pace: each unit of
-    // time in the parcels' `route` takes two hours.
+    // time in the parcels' `route` takes two hours. Closed orders have a negative `stage`, and so no parcel.
     const waybill = stage >= shipped ? sendParcel(orderedAt + 2 * HOUR, 2 * HOUR) : null;
     if (stage > shipped) receiveParcel(waybill!, orderedAt + 26 * HOUR);
     run('UPDATE orders SET stage = ?, waybill = ? WHERE id = ?', stage, waybill, order.id);

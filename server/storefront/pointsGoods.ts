@@ -183,13 +183,15 @@ answer(
       if (!kind) throw new Refusal('该规格已下架');
       checkGoods(goods, kind, order.num);
       takePieces(order.attr, order.num);
+      // Refuses the payment if the user has too few points.
       points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
       run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
       scheduleJob(settings.operatorDelay, SHIPPING, asked.orderuuid);
     }),
 );
 
-// The app has no list of these orders, so the buyer is notified when one is shipped.
+// The app has no list of these orders, so the buyer is notified when one is shipped. `sendParcel` adds the parcel, and
+// answers its number.
 onJob(SHIPPING, (uuid) => {
   const { account, name } = row<PointsOrder>('SELECT * FROM points_orders WHERE uuid = ?', uuid)!;
   notify(account, 'system', noticeHtml`您用积分购买的${name}已发货，快递单号${sendParcel()}。`);

@@ -54,7 +54,7 @@ export interface CashRow {
   payee: string;
   /** `TO_REVIEW`, `APPROVED`, `PAID` or `REFUSED`. */
   status: CashStatus;
-  /** The status before the present one. */
+  /** The status before the present one: merchants see whether a cash-out was refused before or after its approval. */
   came_from: CashStatus;
   /** Why the office has refused it. */
   reason: string;
@@ -228,7 +228,8 @@ onNewPassword((account) => {
   dropPayees(account);
 });
 
-// The steps that the simulated office takes by itself: it reviews cash-outs, and pays them.
+// The steps that the simulated office takes, unless people serve the user (`accountOf`): it reviews cash-outs, and pays
+// them.
 const reviewLater = simulatedStep('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
   // A person may have decided meanwhile.

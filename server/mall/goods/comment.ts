@@ -77,7 +77,12 @@ export function commentOn(goodsList: GoodsWithStock[]) {
     const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];
 
     [...specific, ...common].forEach((seed, n) => {
-      const { said, stars = 5, photos = 0, answer = null } = typeof seed === 'string' ? { said: seed } : seed;
+      const {
+        said,
+        stars = 5,
+        photos: photoCount = 0,
+        answer = null,
+      } = typeof seed === 'string' ? { said: seed } : seed;
       const { attr_list } = attr[(goods.id + n) % attr.length]!;
       // Goods without a choice have a single option, which is called "默认".
       const options = attr_list.map(({ attr_name }) => attr_name).filter((option) => option !== '默认');
@@ -88,7 +93,7 @@ export function commentOn(goodsList: GoodsWithStock[]) {
         answer,
         options: options.join('，'),
         content: said,
-        pictures: JSON.stringify(pictures.slice(0, photos)),
+        pictures: JSON.stringify(pictures.slice(0, photoCount)),
         at: daysAgo(n * 2.3 + (goods.id % 4) + 0.7),
       });
     });

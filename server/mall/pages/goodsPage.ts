@@ -30,7 +30,8 @@ export function goodsPageOf(
   const goods = goodsOf(id);
   // Some goods have no goods page, such as the paid member card: they are ordered on a page of their plugin.
   if (goods.page === '{}') throw new Refusal('商品不存在', 404);
-  // Adds the goods to the user's history, and the user to the shop's visitors.
+  // Adds the goods to the user's history, and the user to the shop's visitors. Deleted goods (`gone`) still have a
+  // page, as orders link to it.
   if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');
     noteVisit(goods.mch, user);
@@ -49,6 +50,7 @@ export function goodsPageOf(
       card: cards.map((id) => cardOffer(id).name),
     },
     ...goodsToPick(goods, user, within),
+    // The fields that plugins add, such as a coming sale.
     ...goodsPageFields(goods, sign),
     // 1: shows the number of pieces sold.
     is_sales: 1,

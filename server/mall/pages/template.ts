@@ -112,7 +112,9 @@ const fill: {
 /** A part of a page, as its template has it. */
 type Part = Template['tabs'][string][number];
 
-/** A part of a page with its data; undefined if its list is empty, as in a new mall. */
+/**
+ * A part of a page with its data. Undefined if its list, the first array among the data, is empty, as in a new mall.
+ */
 function fillPart({ id, data }: Part, reader: Reader) {
   const filler = fill[id as keyof WantedContent] as
     ((wish: unknown, reader: Reader) => object | undefined) | undefined;

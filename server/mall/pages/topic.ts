@@ -59,14 +59,15 @@ table(
     const tagIds = new Map(
       Object.entries(tags).map(([name, colour]) => [name, insert('mall_topic_tags', { name, colour })]),
     );
-    for (const { tag, proportion = 0, pictures: files, wide, goods, text, first, ...topic } of seeds) {
-      const pictures = picturesOf(files);
+    for (const { tag, proportion = 0, pictures: pictureFiles, wide, goods, text, first, ...topic } of seeds) {
+      const pictures = picturesOf(pictureFiles);
+      const [fileName] = pictureFiles;
       // Links and posters show the topic's first picture. If that is too `wide`, there is another one for them.
       insert('mall_topics', {
         ...topic,
         proportion,
         tag: tagIds.get(tag)!,
-        share: wide ? fileOf(files[0], 'share') : pictures[0]!,
+        share: wide ? fileOf(fileName, 'share') : pictures[0]!,
         pictures: JSON.stringify(pictures),
         goods: JSON.stringify(goodsNamed(goods)),
         body: JSON.stringify(bodyOf(text, pictures)),

@@ -27,7 +27,8 @@ import {
 /** Bundles (套餐): goods that cost less when they are bought together. */
 const sign = 'composition';
 
-// `off` is the discount for one piece of the goods in that bundle, in cents.
+// `type`: in a `FIXED` bundle the buyer gets all of its goods, in a `FREE` one the first goods (the host) and at least
+// one of the others. `off` is the discount for one piece of the goods in that bundle, in cents.
 table(
   `CREATE TABLE mall_compositions (id INTEGER PRIMARY KEY, type INTEGER NOT NULL, name TEXT NOT NULL);
   CREATE TABLE mall_composition_goods (
@@ -50,7 +51,7 @@ table(
 type Bundle = Pick<Composition, 'id' | 'type' | 'name'>;
 const findBundle = (id: unknown) =>
   row<Bundle>('SELECT * FROM mall_compositions WHERE id = ?', Number(id) || 0);
-/** The ids of a bundle's goods, the host first, with their discounts. */
+/** The ids of a bundle's goods with their discounts; the host of a free bundle comes first. */
 const goodsIn = ({ id }: Bundle) =>
   rows<{ goods: number; off: number }>(
     'SELECT goods, off FROM mall_composition_goods WHERE composition = ? ORDER BY rowid',
@@ -59,10 +60,10 @@ const goodsIn = ({ id }: Bundle) =>
 
 const isAvailable = ({ onShelf, stock }: GoodsWithStock) => Boolean(onShelf && stock);
 
-/** Whether a bundle can be bought: a fixed one with all its goods, else the host with at least one other. */
+/** Whether a bundle can be bought: a fixed one with all its goods, a free one with the host and at least one other. */
 function canBeBought({ type }: Bundle, goods: GoodsWithStock[]) {
-  const [host, ...others] = goods.map(isAvailable);
-  return host && (type === FIXED ? others.every(Boolean) : others.some(Boolean));
+  const [first, ...others] = goods.map(isAvailable);
+  return first && (type === FIXED ? others.every(Boolean) : others.some(Boolean));
 }
 
 /**
@@ -209,6 +210,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
         min_price: centsText(lowest),
         max_price: centsText(highest),
       }));
+      // Fixed bundles have no host.
       const hostCount = bundle.type === FREE ? 1 : 0;
       return {
         ...shownBundle(bundle, goods),

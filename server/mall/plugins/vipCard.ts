@@ -67,13 +67,13 @@ table(
   () => {
     /** The ids of the coupons that come with cards, by their names. */
     const coupons = Object.fromEntries(
-      cardCoupons.map(([name, discount, minimumSum, days]) => [
+      cardCoupons.map(([name, discount, minimumSum, validDays]) => [
         name,
         insert('mall_coupons', {
           name,
           off: discount * 100,
           least: minimumSum * 100,
-          days,
+          days: validDays,
           // One of the two coupons is only for fresh food.
           category: name === '会员卡生鲜券' ? categoryNamed('水果生鲜') : null,
         }),
@@ -199,7 +199,7 @@ join({
       wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),
     // Nothing is delivered, and the checkout shows no forms.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
-    // Orders take nothing from the stock.
+    // Cards don't run out: with `reservedStock`, orders take nothing from the stock.
     stock: reservedStock,
     paid({ id, account }) {
       const { days: memberDays, gifts } = kindOf(linesOf(id)[0]!.attr)!;
@@ -301,7 +301,7 @@ answerAll(heldCard, ({ user }) => {
   refuseClosed();
   const held = user && memberCardOf(user.id);
   if (!held) return { user: null };
-  /** The orders that have paid for the card, as `causeOf` names them. */
+  /** The orders that have paid for the user's present and later periods with the card, as `causeOf` names them. */
   const causes = memberTerms(user.id).map(({ cause }) => cause);
   return {
     user: {
@@ -315,6 +315,7 @@ answerAll(heldCard, ({ user }) => {
       ),
       start_time: held.begins,
       end_time: held.until,
+      // The days left.
       expire: Math.ceil((timeOf(held.until) - Date.now()) / DAY),
       // The page loads the goods by `coveredGoods`.
       image_type_info_detail: { ...coveredCategories(), goods: [] },
@@ -358,5 +359,6 @@ answer(memberCardPoster, ({ user, root }) => {
     price: `¥${centsText(cheapest.price)}`,
     note: `${cheapest.days}天 · 会员卡折扣，免运费`,
   };
+  // The paths in QR codes have no slash at the beginning.
   return sharedPoster(root, user, shared, { path: PAGE.slice(1), data: {} });
 });

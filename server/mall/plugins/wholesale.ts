@@ -27,9 +27,9 @@ import {
 const sign = 'wholesale';
 const categories = Object.keys(wholesaleSeeds);
 
-// `terms` is a `Wholesale` as JSON: steps with a number of pieces, and the `discount` from there on. With `type` 1 the
-// discount is an amount in yuan for each piece, with `type` 0 it is the price in tenths of the usual one. All steps
-// begin above one piece: a single piece has the usual price.
+// `terms` is a `Wholesale` as JSON: the minimum number of pieces (`rise_num`), and steps with a number of pieces and
+// the `discount` from there on. With `type` 1 the discount is an amount in yuan for each piece, with `type` 0 it is the
+// price in tenths of the usual one. All steps begin above one piece: a single piece has the usual price.
 table(
   `CREATE TABLE mall_wholesale (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
@@ -56,7 +56,10 @@ function termsOf(goods: number) {
   return found && (JSON.parse(found.terms) as Wholesale);
 }
 
-/** Whether a kind at this price is in the sale. It isn't if a discount would make it free of charge. */
+/**
+ * Whether a kind is in the sale, by the `usual` price of one piece in cents. It isn't if a discount would make it free
+ * of charge.
+ */
 const isInSale = ({ type, wholesale_rules: steps }: Wholesale, usual: number) => {
   const isDiscountInYuan = type === 1;
   return !isDiscountInYuan || steps.every(({ discount }) => usual > centsOf(discount));
@@ -113,11 +116,12 @@ function atSmallestOrder<T extends { id: number }>(goods: T, ...prices: (keyof T
   const terms = termsOf(goods.id)!;
   const changed = prices.map((price) => {
     const cents = centsOf(Number(goods[price]));
-    return [price, centsText(costInQuantity(terms, cents, 1, terms.rise_num))];
+    const centsPerPiece = costInQuantity(terms, cents, 1, terms.rise_num);
+    return [price, centsText(centsPerPiece)];
   });
   return { ...goods, ...Object.fromEntries(changed) };
 }
-/** SQL condition for the goods that are in the sale now. */
+/** SQL condition for the goods that are in the sale now: `offeredIn` drops those for which `offer` has no price. */
 const onSaleSql = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale)');
 const shown = (found: GoodsWithStock[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods) => atSmallestOrder(goods, 'price', 'level_price'));

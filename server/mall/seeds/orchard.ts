@@ -4,7 +4,10 @@ import type { Shelf } from './goods';
 const mch = 3;
 const services = ['坏果包赔'];
 
-/** The first goods of the fruit shop, by the mall's category; `shopCategories` are those in the shop itself. */
+/**
+ * The first goods of the fruit shop, by the mall's category; `shopCategories` are those in the shop itself. Goods that
+ * it has added later are in `orchardMore.ts`.
+ */
 export const orchard: Shelf = {
   柑橘苹果: [
     {

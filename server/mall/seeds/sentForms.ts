@@ -35,6 +35,7 @@ export const sentFormSeeds: { form: number; days: number; replied?: true; entrie
     entries: [
       filledField('input', '联系电话', { text: '13800000001' }),
       filledField('position', '搬运地点', '北京市 东城区 滨江花园'),
+      // `alone_at`: a single date. `alone_time`: a time or a slot. `basic`: the form's own options.
       filledField('menu', '所在地区', { type: 'address', text: '北京市 - 东城区' }),
       filledField('menu', '上门日期', { type: 'date', alone_at: dayIn(2) }),
       filledField('menu', '上门时间', { type: 'time', alone_time: '14:00 - 15:00', text: '14:00 - 15:00' }),
