@@ -10,8 +10,9 @@ type NewType = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: NewType[] };
 const allTypes: (TypeRecord & { propertyId: number })[] = [];
 
 /**
- * Adds a set of types in their order, such as those of goods; `propertyId` is one of `categorySets`. Answers the types'
- * ids, which are the same after each start: 101, 102 … for set 1, and 10101, 10102 … for the subtypes of 101.
+ * Adds a set of types in their order, such as those of goods; `propertyId` is one of `categorySets`. Answers the ids of
+ * the types, without those of their subtypes. Ids are the same after each start: 101, 102 … for the types of set 1, and
+ * 10101, 10102 … for the subtypes of 101.
  */
 export function addTypes(propertyId: number, ...newTypes: (string | NewType)[]) {
   const add = (idBase: number, parent: number | null, siblings: (string | NewType)[]): number[] =>

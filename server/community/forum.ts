@@ -97,7 +97,7 @@ const filter = v.object({
   typeId: maybe(id()),
   likeName: maybe(text()),
   ...paging,
-  page: maybe(paging.page),
+  page: maybe(paging.page), // missing if the app asks for one article by its id
 });
 
 answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size }, user }) => {

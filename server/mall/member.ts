@@ -63,6 +63,7 @@ table(
     insert('mall_members', { account: accountByPhone(demo.admin)!.id, admin: 1 });
   },
 );
+// The remaining account gets the rights of both. Without this it would only keep its own.
 onAccountsMerged((from, into) =>
   run(
     `INSERT INTO mall_members SELECT ?, level, partner, admin FROM mall_members WHERE account = ?

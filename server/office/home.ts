@@ -85,8 +85,9 @@ function home({ user: { mch }, root }: RequestContext<Officer>) {
   // Only the mall's office shows how many tasks wait.
   return { detail: { ...detail, waiting: mch ? {} : waitingNow() } };
 }
+// The mall's own office.
 answerAdmin(officeHome.mall, home);
-// Unlike `answerShop`, this also answers the owner of a shop that the mall has closed.
+// A merchant's office. Unlike `answerShop`, this also answers the owner of a shop that the mall has closed.
 answerOwner(officeHome.shop, home);
 
 /** Lets the shop get one more text message about a new order: the merchant has just agreed to it in the app. */
@@ -97,8 +98,10 @@ answerShop(addReminder, ({ user: { mch } }) => {
 
 const BEST_SELLERS = 10;
 /**
- * The figures and best-selling goods of the last `days` days. The list leaves out goods that aren't on any shelf, such
- * as a payment at the counter (`ordinaryGoodsCondition`).
+ * The figures and best-selling goods of the last `days` days, for both kinds of offices. The `price` of goods in the list
+ * is the amount paid for all their pieces. Like `num`, it leaves out pieces that were refunded without a request (`gone`,
+ * `gone_paid`). The list has no goods that aren't on any shelf, such as a payment at the counter
+ * (`ordinaryGoodsCondition`).
  */
 answerOffice(
   officeCount,

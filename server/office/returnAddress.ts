@@ -7,7 +7,10 @@ import { id } from '../base/shapes';
 import type { ShippingAddress } from '@/resources/mall/people/address';
 import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
 
-/** The addresses to which buyers send the goods of a shop back. The shop's office keeps them. */
+/**
+ * The addresses to which buyers send the goods of a shop back. The shop's office manages them; `mall/goods/shops.ts`
+ * declares their table.
+ */
 answerOffice(returnAddresses, ({ user }) => {
   const list = rows<Omit<ShippingAddress, 'type' | 'location' | 'latitude' | 'longitude' | 'is_default'>>(
     `SELECT id, name, mobile, province_id, city_id, district_id, detail, address

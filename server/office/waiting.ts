@@ -16,6 +16,7 @@ const countIn = (from: string) => row<{ count: number }>(`SELECT count(*) AS cou
 export const waitingNow = (): Record<Waiting, number> => ({
   // Payouts to be approved (0), or to be paid (1).
   cash: countIn('mall_cash WHERE status < 2'),
+  // Comments without an answer, also on merchants' goods: only the mall's office can answer them.
   comment: countIn('mall_comments WHERE answer IS NULL'),
   // Applications without a decision.
   mch: countIn('mall_merchants WHERE status = 0'),

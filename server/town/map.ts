@@ -14,7 +14,10 @@ import {
   type Use,
 } from './town';
 
-/** All places with a name, for the map and for the search. `at` is their point on the town's grid of streets. */
+/**
+ * All places with a name, for the map and for the search; the name also ends their `address`. `use` decides the colour
+ * of the name on the map, `at` is the place's point on the town's grid of streets.
+ */
 const places = [
   ...communities.map(({ housingName: name, address, longitude, latitude }) => ({
     name,
@@ -67,9 +70,11 @@ local(
       .filter(({ address }) => address.includes(keyword))
       .map((place) => ({ ...place, distance: near ? kilometres(near, place) : 0 }))
       .sort((one, other) => one.distance - other.distance);
-    /** The position of the house, if the keyword is an address: "和平路36号" */
-    const house = findAddress(keyword, near);
-    const first = house ? houseAt(house) : near && !keyword ? placeAt(near) : undefined;
+    // Before all others comes the house, if the keyword is an address ("和平路36号"), or without a keyword the place at
+    // the position.
+    const housePosition = findAddress(keyword, near);
+    const placeHere = near && !keyword ? placeAt(near) : undefined;
+    const first = housePosition ? houseAt(housePosition) : placeHere;
     return [...(first ? [first] : []), ...found.filter(({ name }) => name !== first?.name)]
       .slice(0, 30)
       .map(({ name, address, longitude, latitude }) => ({

@@ -59,8 +59,8 @@ export const releasePieces = (order: number, attr: number, num: number) =>
 export const releaseDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
 
 /**
- * The stock and the prices of a kind of goods on each day that can be booked. `kind` has its usual prices in cents:
- * `price`, and `member` for members. On some days both are higher (`dayFactor`).
+ * The stock and the prices of a kind of goods on each day that can be booked, for the calendar and for the checkout.
+ * `kind` has its usual prices in cents: `price`, and `member` for members. On some days both are higher (`dayFactor`).
  */
 export function bookableDays(
   { calendar_start }: FormGoods,

@@ -32,8 +32,8 @@ const sumText = ({ cents, points }: Returned) =>
   [cents && `${centsText(cents)}元`, points && `${points}积分`].filter(Boolean).join('和');
 
 /**
- * Tells a user what was returned to them and why, with a link to `page`; sends nothing if nothing was returned. Call it
- * once for all that is returned together, within the transaction that returns it.
+ * Tells a user what was returned to them and why, with a link to `page`. Sends nothing if nothing was returned or
+ * `deducted`. Call it once for all that is returned together, within the transaction that returns it.
  */
 export function notifyOfReturned(account: number, why: string, returned: Returned, page: string) {
   const sum = sumText(returned);

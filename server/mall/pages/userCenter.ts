@@ -36,7 +36,7 @@ const linkTo = (name: string, picture: string, link_url: string) => ({
 /** The list of the user's orders. Its `status` is the number of a tab: 1 unpaid, 2 to be sent, 3 sent, 4 completed. */
 const ORDER_LIST = '/pages/order/index/index';
 
-/** The links to a user's orders, by their state; those for open orders show how many there are. */
+/** The links to a user's orders, by their state; those for open orders show how many there are (`num`), if any. */
 const orderBar = (user?: AccountRow) => [
   ...[
     ['待付款', 'unpaid'],
@@ -100,6 +100,7 @@ const fixedCenter = (user?: AccountRow): FixedCenter => ({
   address: { status: 1, mode: 1 },
   is_foot_bar_status: 1,
   account_bar: { status: 1 },
+  // Without an `icon_url` the app shows its own icons.
   foot_bar: [
     { name: '我的收藏', icon_url: '' },
     { name: '我的足迹', icon_url: '' },

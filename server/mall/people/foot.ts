@@ -134,12 +134,13 @@ interface SpentOrder {
   member: number;
 }
 /**
- * All sold orders as `SpentOrder`s, in SQL. Lines whose whole price was refunded count no pieces. `gone` are pieces
- * that went back without a refund application.
+ * All sold orders as `SpentOrder`s, in SQL. Leaves out pieces that went back: without a refund application (`gone`), or
+ * by one (`refund.pieces`). Lines whose whole price was refunded count no pieces, even if the buyer has kept the goods.
+ * A line has one refunded application at most.
  */
 const SPENT_ORDERS = `
   SELECT account, payment, coupon, member, ${SPENT_SQL} AS paid,
-    (SELECT coalesce(sum(num - gone - coalesce(pieces, 0)), 0)
+    (SELECT coalesce(sum(num - gone - coalesce(refund.pieces, 0)), 0)
       FROM mall_order_lines AS line LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
       WHERE line.order_id = mall_orders.id AND refund.price IS NOT line.paid) AS pieces
   FROM mall_orders WHERE ${SOLD_SQL}`;

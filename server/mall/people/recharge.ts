@@ -46,7 +46,7 @@ table(
 );
 
 /** Cents as a text in yuan, without needless zeros: "12.5" */
-const yuan = (cents = 0) => String(cents / 100);
+const yuanText = (cents = 0) => String(cents / 100);
 
 /** The recharges that bring chances for a game, and how many. */
 export const rechargesWith = (game: Game) =>
@@ -73,8 +73,8 @@ function shownPreset({ id, amount, reward }: PresetRow, user: AccountRow): Recha
   );
   return {
     id,
-    pay_price: yuan(amount),
-    send_price: yuan(balance),
+    pay_price: yuanText(amount),
+    send_price: yuanText(balance),
     send_integral: integral,
     send_type: bits.reduce((all, bit) => all | bit),
     member: memberLevels.find((one) => one.level === level) ?? null,

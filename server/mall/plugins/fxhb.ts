@@ -62,7 +62,7 @@ table(
   () => {
     insert('mall_coupons', {
       name: COUPON,
-      // Each coupon has an amount of its own.
+      // `payShares` gives each coupon an amount of its own.
       off: 0,
       least: 59_00,
       days: 15,
@@ -72,7 +72,7 @@ table(
     // (`detail.example.json`).
     const resident = accountByPhone(demo.resident)!;
     const packet = startPacket(resident, { total: 30_00, people: 5, time: HOUR }, 1);
-    // Simulated neighbours have a picture, and no phone number to log in with.
+    // Any four simulated neighbours: they have a picture, and no phone number to log in with.
     const neighboursSql =
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
     for (const { id } of rows<{ id: number }>(neighboursSql)) addPerson(packet, id);
@@ -98,8 +98,8 @@ const IS_OPEN = `divided = '' AND ends > ?`;
 /** Adds a person to a packet. The daily limit also counts open packets, as they may still be divided today. */
 function addPerson(packet: number, account: number) {
   const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
-     WHERE seat.account = ? AND (divided = ? OR ${IS_OPEN})`,
+    `SELECT count(*) AS count FROM mall_packet_people AS person JOIN mall_packets AS packet ON packet.id = person.packet
+     WHERE person.account = ? AND (divided = ? OR ${IS_OPEN})`,
     account,
     dateText(new Date()),
     Date.now(),
@@ -160,8 +160,8 @@ const isIn = (packet: number, user?: AccountRow) =>
  */
 const joinedPacket = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
-    `SELECT packet.id FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
-     WHERE seat.account = ? AND ${where} ORDER BY packet.account <> seat.account, seat.id`,
+    `SELECT packet.id FROM mall_packet_people AS person JOIN mall_packets AS packet ON packet.id = person.packet
+     WHERE person.account = ? AND ${where} ORDER BY packet.account <> person.account, person.id`,
     id,
     ...values,
   )?.id;
@@ -234,7 +234,7 @@ answer(packetJoined, ticket, ({ asked, user }) => resultOfTicket(user, asked));
 answerAll(packetDetail, packetQuery, ({ asked: { user_activity_id }, user }): Packet => {
   const packet = packetOf(user_activity_id);
   const people = peopleOf(packet.id);
-  const ownSeat = people.find(({ account }) => account === user?.id);
+  const hasJoined = people.some(({ account }) => account === user?.id);
   const luckiest = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
   const { min_price, page_url } = couponRecord(couponId());
   const [coupon] = user ? couponsFrom(user.id, causeOf(packet.id)) : [];
@@ -243,7 +243,7 @@ answerAll(packetDetail, packetQuery, ({ asked: { user_activity_id }, user }): Pa
     run('UPDATE mall_packet_people SET seen = 1 WHERE packet = ? AND account = ?', packet.id, user!.id);
   return {
     status: statusOf(packet),
-    is_join: ownSeat ? 1 : 0,
+    is_join: hasJoined ? 1 : 0,
     // How many people are missing.
     user_num: packet.people - people.length,
     list: people.map((one) => ({
@@ -263,6 +263,7 @@ answerAll(packetDetail, packetQuery, ({ asked: { user_activity_id }, user }): Pa
   };
 });
 
+/** Suggests goods to spend the coupon on: the best-selling ones. */
 answerAll(packetGoods, ({ user }) => ({
   list: shownGoods(
     findGoods(`type = 'goods' AND onShelf = 1 AND negotiable = 0 ORDER BY sold DESC, id DESC LIMIT 8`),

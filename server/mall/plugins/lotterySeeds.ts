@@ -36,10 +36,11 @@ function addPastDraw(daysAgo: number, wins: boolean) {
   const { points, stock } = dailySeries!;
   // The number of the draw in its series, from 0. `days` is the length of its draws, which identifies the series.
   const place = PAST_DRAWS - daysAgo;
+  // The kind of goods to win.
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
   takePieces(attr, stock);
-  // The draw has run for that whole day, from midnight to midnight.
+  // The draw has run for that whole day: `midnight(…, 0)` is when a day begins, `midnight(…, 1)` when it ends.
   const starts = midnight(Date.now() - daysAgo * DAY, 0);
   const id = insert('lotteries', {
     goods,

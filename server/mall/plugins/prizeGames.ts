@@ -123,7 +123,7 @@ function awardPrize(account: number, game: Game, prize: GamePrize) {
   const won = recordPrize(account, game, prize);
   payReward(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
     integral: prize.integral,
-    balance: (prize.balance ?? 0) * 100,
+    balance: (prize.balance ?? 0) * 100, // in cents
     coupons: prize.coupon ? [couponIn(prize)!.id] : [],
   });
   return won;
@@ -236,7 +236,8 @@ for (const game of games) {
     }),
   );
 
-  // Winners order their goods free of charge. The order form has the prize's id as `pond_id` or `scratch_id`.
+  // Winners order their goods free of charge, and `prizeSale` notes the order in the table of prizes. The order form
+  // names the prize by its id, as `pond_id` or `scratch_id`.
   join({
     sale: prizeSale(game, 'mall_prizes_won', (entry) => {
       const won = findWon(game, Number(entry[`${game}_id`]) || 0);

@@ -1,6 +1,6 @@
 import type { RewardKind } from '@/resources/mall/plugins/fission';
 
-/** A reward of an invitation, as the operator has set it up. */
+/** A reward that an invitation offers, as the operator has set it up. */
 export interface Prize {
   kind: RewardKind;
   /** The number of invited friends that it takes; 0 for the first reward, which everybody gets. */
@@ -70,6 +70,7 @@ export const pastInvitations: (Invitation & { open: RewardKind[] })[] = [
     ends,
     open,
     number: 21,
+    // The first reward has a fixed amount here, which the demo resident has won.
     prizes: [{ ...first!, amount: 3 }, ...others.filter(({ kind }) => kind !== 'cash')],
   })),
 ];

@@ -6,5 +6,5 @@ import '../earning/regions';
 import { pastPeriods } from '../earning/shareholders';
 import { table } from '../../base/database';
 
-// The schema is empty, as `shareholders.ts` declares the table.
+// `pastPeriods` adds the records. The schema is empty, as `shareholders.ts` declares the table.
 table('', pastPeriods);
