@@ -16,6 +16,9 @@ export interface Source<T> {
   reload: () => unknown;
 }
 
+/** The number of failed attempts to load data since the app's start. */
+export let failures = 0;
+
 /**
  * Repeats a failed request by `reload` once the network may be back (the event `retry`). Returns a function to call
  * with the outcome of each request: a success after a failure triggers the retry of all other failed requests.
@@ -30,6 +33,7 @@ function retryTogether(reload: () => unknown) {
   return (isSuccess: boolean) => {
     const recovered = failed && isSuccess;
     failed = !isSuccess;
+    if (failed) failures++;
     if (recovered) trigger('retry');
   };
 }

@@ -75,6 +75,8 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
       resolve(choice);
     }
     function fail() {
+      // The button for the login by password is on the operator's page: users who never see that page need another way.
+      if (!isPageOpen) return quit('password');
       reject(new Error(ONE_TAP_FAILED));
       // Only closes the operator's page: the promise is already rejected.
       quit();
@@ -87,7 +89,7 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
       else if (resultCode === HAS_TOKEN) quit({ token: token! });
       else if (resultCode === MOBILE_DATA_OFF) {
         toast('移动网络未开启，请开启');
-        if (!isPageOpen) quit();
+        if (!isPageOpen) quit('password');
       } else if (resultCode === CLOSED) quit();
       else fail();
     }

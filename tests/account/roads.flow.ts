@@ -426,11 +426,20 @@ test('the phone app opens the operator’s own login page', async ({ page }) => 
   await expect(top(page).getByText('林晓梅')).toBeVisible();
 
   await page.evaluate(() => ['accessToken', 'ownToken'].forEach((key) => localStorage.removeItem(key)));
-  await page.reload();
-  await tap(page, '点击登录');
-  await expect.poll(async () => (await calls()).at(-1)).toBe('getLoginToken');
-  await report({ event: { resultCode: '700001' } });
-  await isAt(page, 'pages/owner/login/login');
+  // The user wants to log in by password, or the operator's page can't open: mobile data is off, or its service fails.
+  const reasons = [
+    { event: { resultCode: '700001' } },
+    { token: { resultCode: '600008' } },
+    { token: { resultCode: '600011' } },
+  ];
+  for (const reason of reasons) {
+    await open(page, MY);
+    await page.reload();
+    await tap(page, '点击登录');
+    await expect.poll(async () => (await calls()).at(-1)).toBe('getLoginToken');
+    await report(reason);
+    await isAt(page, 'pages/owner/login/login');
+  }
 });
 
 test('a phone app without the operator’s service asks for the password', async ({ page }) => {

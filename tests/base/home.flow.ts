@@ -257,18 +257,34 @@ test('the app tells that the mall has ended a login, but only if the mall had ac
   await expect(page.getByText('在其他设备登录')).toBeHidden();
 });
 
-test('pulling the page down refreshes it', async ({ page }) => {
+test('pulling the page down refreshes it, and a failure isn’t called a success', async ({ page }) => {
   await open(page, HOME);
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
-  const list = [{ id: 1, headline: '今晚停水通知', time: '', content: '', haveRead: 0 }];
-  await answerWith(page, '**/notice/system', { code: 200, data: { list, lastPage: 1 } });
-
   const phone = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     phone.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
-  await touch('touchStart', 380);
-  for (let y = 400; y <= 640; y += 20) await touch('touchMove', y);
-  await touch('touchEnd');
+  const pull = async () => {
+    await touch('touchStart', 380);
+    for (let y = 400; y <= 640; y += 20) await touch('touchMove', y);
+    await touch('touchEnd');
+  };
+  const success = page.getByText('已刷新');
+
+  let isAnswered = false;
+  await page.route('**/notice/system', async (route) => {
+    await expect(page.locator('.van-pull-refresh__loading')).toBeVisible();
+    await route.fulfill({ status: 500, json: { code: 500, message: '系统繁忙' } });
+    isAnswered = true;
+  });
+  await pull();
+  await expect.poll(() => isAnswered).toBe(true);
+  await expect(page.locator('.van-pull-refresh__loading')).toBeHidden();
+  expect(await success.isVisible()).toBe(false);
+
+  const list = [{ id: 1, headline: '今晚停水通知', time: '', content: '', haveRead: 0 }];
+  await answerWith(page, '**/notice/system', { code: 200, data: { list, lastPage: 1 } });
+  await pull();
+  await expect(success).toBeVisible();
   await expect(page.getByText('今晚停水通知')).toBeVisible();
   await expect(page.getByText('阳台绿植小盆栽')).toHaveCount(1);
 });

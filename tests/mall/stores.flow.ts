@@ -87,6 +87,15 @@ test('the share button stays where it is dragged, and within the window when the
   expect((await place()).y).toBeGreaterThanOrEqual(0);
   expect(width).toBeGreaterThan(60);
 
+  // A drag that begins on the × moves the button, and doesn't close it.
+  const before = await place();
+  const close = (await button(page, '收起分享按钮').boundingBox())!;
+  await page.mouse.move(close.x + 10, close.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(close.x + 160, close.y - 50, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(async () => (await place()).x).toBeGreaterThan(before.x + 100);
+
   await share.click();
   await expect(page.getByRole('dialog', { name: '分享店铺' })).toBeVisible();
   await page.goBack();

@@ -97,7 +97,7 @@ test('new goods get their kinds, and the price of existing ones takes three taps
   await expect(row(page, name)).toHaveCount(0);
 });
 
-test('input is restored after a reload, until it is saved or discarded', async ({ page }) => {
+test('input is restored after a reload, until it is saved or discarded', async ({ page, browser }) => {
   const name = '竹编小灯笼';
   await openAs(page, ADMIN, LIST);
   await addGoods(page, name);
@@ -118,6 +118,24 @@ test('input is restored after a reload, until it is saved or discarded', async (
   await tap(page, '放弃修改');
   await agree(page, '放弃');
   await expect(field(page, '价格')).toHaveValue('12.50');
+
+  // Input that is outdated, as the goods have been changed on another phone, is only mentioned once.
+  await field(page, '价格').fill('99');
+  await tap(page, '返回');
+  const other = await (await browser.newContext()).newPage();
+  await openAs(other, ADMIN, LIST);
+  await search(other, name);
+  await choose(other, name, '编辑');
+  await field(other, '价格').fill('13');
+  await tap(other, '保存');
+  await isAt(other, LIST);
+  const notice = top(page).getByText('上次没有保存的内容已失效');
+  await choose(page, name, '编辑');
+  await expect(notice).toBeVisible();
+  await tap(page, '返回');
+  await choose(page, name, '编辑');
+  await expect(field(page, '价格')).toHaveValue('13.00');
+  await expect(notice).toBeHidden();
   await tap(page, '返回');
   // The form for the next goods is empty.
   await tap(page, '添加商品');
