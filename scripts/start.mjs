@@ -6,6 +6,8 @@ installPackages();
 
 // Desktop browsers often can't locate the computer. The app then uses this position, amid the demo communities.
 const env = { VITE_POSITION: '116.397,39.909', ...process.env };
+// `server/main.ts` also serves the app. It loads all files in `server`, so new files have to cause a restart, too
+// (`--include`).
 const servers = spawn(
   process.execPath,
   [

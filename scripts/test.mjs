@@ -7,6 +7,7 @@ import { installPackages, run, runBeside } from './install.mjs';
 installPackages();
 
 const args = process.argv.slice(2);
+/** Runs a check in parallel with others, and answers whether it succeeded. */
 const npx = (...command) => runBeside('npx', command);
 
 // Adds the workshop, the gallery of shared widgets, to this build; releases don't have it.
@@ -61,6 +62,7 @@ const names = args.filter((arg) => !arg.startsWith('-'));
 const hasNamedFile = (ending, ...folders) =>
   folders.flatMap(filesIn).some((file) => file.endsWith(ending) && names.some((name) => file.includes(name)));
 const hasUnits = hasNamedFile('.test.ts', 'src', 'server');
+// Without a matching unit test Playwright always runs: it reports a misspelt name, and reads options such as `--ui`.
 const hasFlows = !hasUnits || hasNamedFile('.flow.ts', 'tests');
 
 const checks = args.length

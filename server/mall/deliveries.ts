@@ -10,8 +10,8 @@ export interface DeliveryRow {
   /** The day on which it is sent: "2026-12-24" */
   day: string;
   /**
-   * 1: postponed by the buyer or the shop. 4: missed by the shop. Such a delivery isn't sent; another one is added at
-   * the end.
+   * 1: postponed by the buyer or the shop. 4: missed by the shop. In both cases the delivery isn't sent, and another
+   * one is added at the end.
    */
   is_delay: 0 | 1 | 4;
   is_send: 0 | 1;
@@ -45,6 +45,7 @@ export const nextDelivery = (order: number) =>
 
 /** Marks a delivery as sent or received. Answers whether all deliveries of its order are marked so now. */
 export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'is_confirm') {
+  // A delivery that is just being sent hasn't been received yet.
   const receivedAt = step === 'is_confirm' ? timeChange(Date.now()) : '';
   run(
     `UPDATE mall_deliveries SET ${step} = 1, received_at = ? WHERE id = ? AND ${step} = 0 AND is_delay = 0`,

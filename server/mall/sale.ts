@@ -88,7 +88,7 @@ export interface AllowedDiscounts {
  */
 export type Freight = number | ((usual: (cents: number, undiscounted?: number) => number) => number);
 
-/** The lines of one shop's order that are sold in one sale. */
+/** The lines of one shop's order. The functions of a sale only get the lines that are sold in this sale. */
 export interface Sold extends Buyer {
   user: AccountRow;
   lines: Line[];
@@ -297,10 +297,10 @@ function cappedOffer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
   };
 }
 
-/** The sale of this name; an unknown one offers nothing. */
-export const saleOf = (sign: string): Sale =>
-  sales.get(sign) ?? {
-    sign,
+/** The sale of this name, which is usually its `sign` (see `addSale`); an unknown sale offers nothing. */
+export const saleOf = (name: string): Sale =>
+  sales.get(name) ?? {
+    sign: name,
     allowedDiscounts: ALL_DISCOUNTS,
     offer: (wanted) => wanted.map(() => undefined),
   };

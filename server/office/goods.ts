@@ -182,7 +182,7 @@ function formFor(user: Officer, id: number): GoodsForm {
     mch_cats: categoriesOfGoods(id, true),
     cards: cardsGiven(cards),
     coupons: couponsGiven(coupons),
-    running: runningSalesOf(id),
+    running: runningSalesOf(id), // the office is asked before it removes all kinds of such a sale
   };
 }
 
@@ -404,7 +404,7 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
   }),
 );
 
-/** Asks the mall's office, which is simulated, to approve goods. It refuses goods without a description. */
+/** Asks the mall's office, which is simulated, to approve goods. The office refuses goods without a description. */
 export const requestApproval = simulatedStepForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
   if (goods.gone || goods.onShelf || goods.approval !== approvals.pending) return;

@@ -86,7 +86,10 @@ const residentsSql = `SELECT accounts.id, name, headerimg AS head, coalesce(cent
   WHERE accounts.id IN (
     SELECT account FROM households JOIN rooms ON rooms.id = room WHERE housingId = ? AND role <> ${roles.landlord})`;
 
-/** A user's rank among the residents of the community; undefined for a user without a home there. */
+/**
+ * A user's rank among the residents of the community where they live; undefined for users who live in none, such as
+ * landlords who only let their houses.
+ */
 function rankOf(user: { id: number; userpower: number }) {
   const home = residenceOf(user);
   if (!home) return;

@@ -19,7 +19,8 @@ const valuesOf = (properties: string) => (JSON.parse(properties) as Property[]).
 
 /**
  * Takes pieces from the stock for an order, at their current prices. `skuIdMap` has the number of pieces by the SKU's
- * id. An order can only have goods of one shop, all paid with money or all with points.
+ * id. An order can only have goods of one shop, all paid with money or all with points. Must run in a transaction, so
+ * that a refusal leaves the stock unchanged.
  */
 export function takePieces(skuIdMap: Record<string, number>): SkuPieces[] {
   const pieces = Object.entries(skuIdMap).map(([sku, num]) => {

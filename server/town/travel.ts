@@ -16,7 +16,7 @@ export type RouteStop = [after: number, status: string, text: string];
 
 /**
  * The stops that a parcel has reached by now, the latest first. A received parcel also has the stop `arrival`, at the
- * time of its receipt.
+ * time of its receipt: the `after` of this stop isn't used.
  */
 export function reachedStops(route: RouteStop[], { sent, pace, received }: Travel, arrival: RouteStop) {
   const latest = received ?? Date.now();

@@ -71,6 +71,7 @@ answer(
   ({ asked: { color, style, type, ...group }, user, root }) => {
     // Each style has a picture as its frame.
     const frame = communityPictures[`style${style}`]!;
+    // Answers the address of the finished picture.
     return posterOf(root, activityDrawing(posterFor(group, root, user.id), { color, style, type }, frame));
   },
 );

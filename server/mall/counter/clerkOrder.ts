@@ -13,7 +13,7 @@ import { isToPayAtCounter } from '@/resources/mall/orders/order';
 
 /**
  * Hands an order over to its buyer in the name of a clerk (`by`), and notifies the buyer. Refuses if that isn't
- * possible now. If the order has several deliveries, `number` is the one to hand over.
+ * possible now. If the order has several deliveries, it hands over the next one; any other `number` is refused.
  */
 export const handOverBy = (id: number, by: HandedBy, number = 0) =>
   transaction(() => {
@@ -39,7 +39,7 @@ export const confirmPaymentBy = (id: number, clerk: number, by = clerk) =>
     const order = findOrder(id)!;
     const refusal = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
     if (refusal) throw new Refusal(refusal);
-    // Neither of the two may be the buyer.
+    // Neither of the two may be the buyer, who could otherwise confirm money that was never paid.
     refuseOwnOrder(order, clerk, by);
     if (!confirmCounterPayment(id, clerk)) throw new Refusal('该订单已确认收款');
   });

@@ -200,6 +200,7 @@ const ordersOfResident: OrderSeed[] = [
     parcels: [[[0, 1]]],
   },
   // One order for each refund application. Without a `status`, the shop hasn't decided on the application yet.
+  // `is_send`: the buyer has sent the goods back; `is_confirm`: the shop has received them.
   ...(
     [
       [
@@ -329,7 +330,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     mobile,
     store: way === 'offline' ? (seed.store ?? storesNear(undefined, lines[0]!.goods.mch)[0]!.id) : null,
     address: way === 'express' || way === 'city' ? address : '',
-    region: way ? COUNTY : null,
+    region: way ? COUNTY : null, // the county of the address or the store
     ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),
     remark: seed.remark ?? '',
     order_form: '[]',
@@ -341,7 +342,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   });
   if (coupon) {
     const couponKind = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
-    // The coupon has been valid for nine days.
+    // The coupon became valid nine days ago.
     const validInDays = -9;
     useCoupon(giveCoupon(account, couponKind.id, validInDays), order);
   }
@@ -380,6 +381,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   });
   const lineIds = linesOf(order).map(({ id }) => id);
 
+  // Orders with cash on delivery have a payment as soon as the buyer has chosen to pay in cash.
   const hasPayment = seed.stage !== 'unpaid' && seed.stage !== 'closed';
   if (hasPayment) {
     const payment = newPayment({
@@ -444,6 +446,7 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
     asked_at: daysAgo(2),
     ...refund,
   } as Record<string, string | number>);
+  // Marks the order as returned if all its lines are.
   if (refund.is_refund) closeReturned(order_id);
   const travel = { refund: id, sent: Date.now() - DAY, pace: DAY / 4 };
   if (refund.express_no)
@@ -468,6 +471,8 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
 table('', () => {
   const { id: account, name, phone } = accountByPhone(demo.resident)!;
   const resident = { account, name, mobile: phone!, door: '3号楼2单元1102室' };
+  // In reverse, so that pages show the refund applications in the sequence above: these all have the same time, and
+  // then the highest id comes first.
   for (const seed of [...ordersOfResident].reverse()) {
     const order = addOrder(seed, resident);
     if (seed.stage === 'unpaid') closeLater(order);

@@ -98,8 +98,9 @@ answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
 });
 
 /**
- * How favourite goods have changed since the user added them. 1: they are cheaper, by `discount` cents. 2: only a few
- * are left. 3: they aren't for sale any more. 0: none of these, also if they are sold out at present.
+ * How favourite goods have changed since the user added them. 1: they are cheaper, by `discount` cents, however many
+ * are left. 2: only a few are left. 3: they aren't for sale any more. 0: none of these, also if they are sold out at
+ * present.
  */
 function stateOf({ onShelf, type, stock }: GoodsWithStock, discount: number) {
   if (!onShelf) return 3;
@@ -122,6 +123,7 @@ function favouritesIn(user: AccountRow, category = 0) {
     user.id,
   );
   return shownGoods(found, user).map((goods, index): FavouriteGoods => {
+    // Negotiable goods show no price, so they can't become cheaper.
     const discount = goods.is_negotiable ? 0 : earlierPrices.get(goods.id)! - centsOf(priceFor(goods));
     return {
       ...goods,

@@ -183,6 +183,7 @@ const isRefunded = ({ order_id }: CodeRow) => Boolean(order_id && isOrderClosed(
 /** The state of a gift card's code, as the app names it. */
 export function statusOf(code: CodeRow): GiftCardStatus {
   if (code.account) return 'used';
+  // The code of a refunded card has always expired: see `expireCode`.
   if (!isExpired(code)) return 'unused';
   return isRefunded(code) ? 'refunded' : 'invalid';
 }
@@ -424,7 +425,7 @@ function seed() {
       ...card,
       pictures: [`gift-card-${picture}`],
       unit: '张',
-      // No shelf shows the goods: gift cards have pages of their own.
+      // All cards are off the shelves, also those on sale: gift cards have pages of their own.
       gone: true,
       stock: 200,
       services: ['付款后马上拿到卡', '不限购买人使用'],
@@ -447,7 +448,7 @@ function seed() {
       least: least * 100,
       each: 1, // the number of these coupons that a user can take
       rule: '每单限用一张，只能用来购买礼品卡。',
-      sale: 'exchange',
+      sale: 'exchange', // the sale of gift cards
     });
 
   const resident = accountByPhone(demo.resident)!;
@@ -467,7 +468,8 @@ function seed() {
     else if (redeemed) markRedeemed(code, neighbours[index]!, redeemedAt, 1);
   });
 
-  // The resident has an order for goods of a code, which other seeds have made. This is the code for it.
+  // The resident has an order for goods of a code (`exchange_claim`), which orderSeeds.ts has added. This is the code
+  // for it. Some tests don't load orderSeeds.ts.
   const order = row<{ id: number; created_at: string }>(
     `SELECT id, created_at FROM mall_orders WHERE sign = 'exchange_claim' AND account = ?`,
     resident.id,

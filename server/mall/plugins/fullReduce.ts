@@ -7,7 +7,7 @@ import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
 
 /**
  * The mall's promotion (满减): an order costs less if its goods of two categories reach a certain sum. This is the
- * condition in SQL for these goods.
+ * condition in SQL for these goods. Goods without a fixed price (`negotiable`) are left out.
  */
 const promotedGoodsSql = () =>
   `type = 'goods' AND negotiable = 0 AND ${inCategoriesSql(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
@@ -30,7 +30,7 @@ join({
             min_money: centsText(from),
             cut: centsText(cut),
           })),
-          // The promotion is renewed at the beginning of each month.
+          // The promotion is renewed at the beginning of each month, in China's time: that is the server's time zone.
           end_at: timeChange(new Date(now.getFullYear(), now.getMonth() + 1, 1)),
         },
       },

@@ -85,7 +85,7 @@ export function senderOf({ id, account }: GiftRow, turn_no = '') {
   const previousOwnerSql =
     'SELECT * FROM mall_gift_takes WHERE gift = ? AND share = ? AND id < ? ORDER BY id DESC';
   // Once another user has taken the share over, its previous owner no longer has the `turn_no`, and is found as the
-  // user who got the share before.
+  // user who got the share before. For the gift's own link nobody is found: then the gift comes from its giver.
   const from = takenOver
     ? row<TakeRow>(previousOwnerSql, id, takenOver.share, takenOver.id)
     : passedOnBy(turn_no, id);
@@ -117,6 +117,7 @@ function stateOf(take: TakeRow, gift: GiftRow): State {
     const wasReturned = whyOver(gift) === 2;
     return wasReturned ? [5, '已退回'] : [6, '待开奖'];
   }
+  // The user has got a share, but doesn't own it any more.
   if (!shareHeldBy(take)) {
     const isLastOwner = shareOf(take)!.take === take.id;
     return [5, isLastOwner ? '已退回' : '已转赠'];
@@ -202,7 +203,7 @@ answer(sentGifts, pageForm, ({ asked, user }) =>
 );
 
 const fromAllParts = 'FROM mall_gift_takes AS mine WHERE account = ?';
-// Without shares that another user has passed on (`by_turn`).
+// Without shares that the user has taken over from another one: then `by_turn` has the number in the link for that.
 const fromWonDraws = `${fromAllParts} AND share IS NOT NULL AND by_turn = ''
   AND (SELECT drawn FROM mall_gifts WHERE mall_gifts.id = gift)`;
 for (const [call, fromSql] of [
@@ -242,6 +243,7 @@ answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
       order_no,
       total_pay_price,
       created_at: gift.paid_at,
+      // What the giver has got back for returned shares.
       refund_price: centsText(sumOf(linesOf(gift.order_id), ({ gone_paid }) => gone_paid)),
       // 1: other users can still take part by the link.
       is_share: flag(gift.paid_at && !whyOver(gift)),

@@ -78,7 +78,8 @@ function claimAt(user: AccountRow, takeId: number, at: number, step: string) {
 
 /**
  * Creates a gift with its giver's order and the users who have taken part. In a draw, the winners are drawn once
- * `people` users take part. `steps` has each participant by name, with how far the delivery of their share is.
+ * `people` users take part. `steps` tells for each participant, by name, how far they have come with their share:
+ * 'got', 'paid', 'sent' or 'received'. It is empty for users who have only taken part in a draw.
  */
 function addGift(seed: GiftSeed) {
   const { from: giver, words, goods, days, whole, people = 0, participants: steps, id } = seed;
@@ -100,8 +101,8 @@ function addGift(seed: GiftSeed) {
   const order = payAt(submit(accountOf(giver), orderFormOf({ list: [shopForm] }), 'gift'), paidAt);
   const randomId = giftOfOrder(order.id)!.id;
   const giftId = id ?? randomId;
-  // Some seeds have a fixed id. The shares and their gift change to it one after the other, so the database may only
-  // check the foreign keys at the end.
+  // Some seeds have a fixed id, so that an example's address can open the gift. The shares and their gift change to it
+  // one after the other, so the database may only check the foreign keys at the end.
   run('PRAGMA defer_foreign_keys = ON');
   run('UPDATE mall_gift_shares SET gift = ? WHERE gift = ?', giftId, randomId);
   run('UPDATE mall_gifts SET id = ?, paid_at = ? WHERE order_id = ?', giftId, timeChange(paidAt), order.id);
@@ -113,7 +114,8 @@ function addGift(seed: GiftSeed) {
     return { user, step, takeId };
   });
   if (!isDraw) participants.forEach(({ takeId }) => giveShare(sharesOf(gift.id).find(hasNoOwner)!, takeId));
-  // The draw takes place once enough people have joined. The seed names the winners first.
+  // The draw takes place once enough people have joined. `drawWinners` gives the shares to the first participants: the
+  // seed names the winners first.
   else if (participants.length === people)
     withoutNotices(() =>
       drawWinners(
@@ -121,10 +123,10 @@ function addGift(seed: GiftSeed) {
         participants.map(({ takeId }) => ({ id: takeId })),
       ),
     );
-  // 'got': the user hasn't ordered the delivery yet. Empty: they have only taken part in the draw.
+  // 'got': the user hasn't ordered the delivery yet.
   for (const { user, step, takeId } of participants)
     if (step && step !== 'got') claimAt(user, takeId, paidAt + DAY / 24, step);
-  // The giver got the money for the remaining shares back.
+  // The giver got the money for the remaining shares back. Without `back`, users can still take these shares.
   if (seed.back) returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
   // The giver is notified of returned shares when the time for taking them is over.
   backdateNotices(order.id, Math.min(Date.now(), paidAt + settings.giftBack));
