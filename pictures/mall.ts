@@ -19,6 +19,10 @@ import {
   type Thing,
 } from './compose';
 
+// Things are named by their emoji: "coin", or "scissors@#5B8DEF" in another colour. "done", "ended", "failed" and
+// "waiting" are round signs. `['coin', 462, 56]` is 56 large, with its middle at x = 462. The numbers of hills, as in
+// `golden`, are x, top, and the radii `rx` and `ry`.
+
 const { alipay, green, ink, orange, pale, red, white } = colours;
 
 /** Pictures of rewards in prize games and for codes. */
@@ -64,7 +68,7 @@ const earning: Record<string, [thing: string, tint: string]> = {
   'level-share': ['megaphone', tints.violet],
 };
 
-/** An invisible hill so large that it serves as a straight line for things to stand on. */
+/** An invisible hill that serves as a straight line for things to stand on; any large `radius` will do. */
 const edge = (x: number, top: number, radius: number): Hill[] => [
   { x, top, rx: radius, ry: radius, colour: 'none' },
 ];
@@ -84,7 +88,10 @@ function sunny(things: Thing[]): Drawing {
   };
 }
 
-/** The background of a card, whose colour shows through, with space for text on the left. */
+/**
+ * The background of a card, whose colour shows through, with space for text on the left. `light` is an SVG shape behind
+ * the hills.
+ */
 const onCard = (height: number, hills: Hill[], things: Thing[], light = ''): Drawing => ({
   width: 686,
   height,

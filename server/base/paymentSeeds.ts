@@ -13,7 +13,7 @@ export const pastRecharges: PastChange[] = [
   [6, '09:31', 4_00, '充值赠送'],
 ];
 
-/** Changes of the demo resident's points at the mall. */
+/** Changes of the demo resident's points at the mall. Those for purchases belong to no stored order. */
 export const pastPointChanges: PastChange[] = [
   [80, '08:20', 1000, '新会员注册赠送'],
   [48, '20:05', 100, '充值赠送'],

@@ -34,6 +34,7 @@ const pages = {
   '/images/protocol.html': 'protocol',
   '/images/mobileProtocol.html': 'mobileProtocol',
   '/service/government': 'government',
+  // The address of the mall's website if `VITE_SHOP_URL` isn't set (`src/core/settings.ts`).
   '/plugins/mobile/h5/mall/3/': 'shop',
 };
 

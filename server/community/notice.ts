@@ -96,6 +96,7 @@ interface Relation {
 
 /** Template tag for the HTML of a notice: escapes all inserted values, such as users' names. */
 export const noticeHtml = (parts: TemplateStringsArray, ...values: string[]) =>
+  // `reduce` begins with `parts[1]`, which follows `values[0]`.
   parts.reduce((html, part, index) => html + escapeHtml(values[index - 1]!) + part);
 
 let isSeeding = false;
@@ -110,8 +111,9 @@ export function withoutNotices(job: () => unknown) {
 }
 
 /**
- * Sends a notice to a user. Call it in the transaction that causes the notice. With a `relation` the notice is a
- * request, which the user can accept or refuse. If `at` is in the future, the notice appears then.
+ * Sends a notice to a user. Call it in the transaction that causes the notice. `content` is HTML: use `noticeHtml` for
+ * texts that users have typed. With a `relation` the notice is a request, which the user can accept or refuse. If `at`
+ * is in the future, the notice appears then.
  */
 export function notify(
   account: number,
@@ -157,8 +159,8 @@ export const hasPendingRequest = (from: number, account: number) =>
 /**
  * Withdraws the pending requests that a user (`from`) has sent, after the user has joined a home in the role `joinsAs`:
  * users can have only one home in this role. The notices then tell their receivers why, and lose their `sender`: the
- * app shows them as ordinary notices, without buttons. Requests for the user's present homes stay; `homes` has the ids
- * of these rooms.
+ * app shows them as ordinary notices, without buttons. Requests for the user's present homes stay, such as invitations
+ * to one of them; `homes` has the ids of these rooms, in all roles.
  */
 export const withdrawRequests = (from: number, joinsAs: number, homes: number[]) =>
   run(
@@ -260,6 +262,7 @@ answer(readSystemNotices, ({ user }) => markRead(null, user.id));
 answer(readMyNotices, ({ user }) => markRead(user.id, user.id));
 
 answerAll(noticeDetails, v.object({ id: id() }), ({ asked, user }) => {
+  // `isRefuse` is the state of a request, and not only 1 or 0: `ACCEPTED`, `REFUSED` or `PENDING`.
   const found = row<NoticeDetails>(
     `SELECT ${shownColumns}, sender AS oppositeId, state AS isRefuse FROM notices
      WHERE id = ? AND (account IS NULL OR account = ?) AND at <= ?`,

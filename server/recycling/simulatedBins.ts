@@ -56,7 +56,10 @@ export function recordDrop(bin: string, account: number, kind: number) {
 // Bins aren't assigned to cleaners, so the emptying is added to the records of every cleaner.
 onJob('bin emptied', (bin) => cleaners().forEach((cleaner) => addCleaning(cleaner, bins.get(bin)!)));
 
-/** A page with all bins: `intro` stands above them, and `captionOf` answers the HTML below each. */
+/**
+ * A page with all bins: `intro` stands above them, and `captionOf` answers the HTML below each. The picture
+ * `thanks.png` shows a smart bin.
+ */
 const binsPage = (intro: string, captionOf: (bin: string) => string) => {
   const figures = [...bins].map(
     ([bin, place]) => `<figure id="${bin}"><img src="/pages/garbage-delivery/image/thanks.png" alt="" />
@@ -106,7 +109,7 @@ ownServer.post('/local/bins', limitFormBody, async (c) => {
   const resident = residentOf(code);
   // Shows the page again, which tells if the code has expired.
   if (!resident || !bins.has(bin)) return c.redirect(`/local/bins?${new URLSearchParams({ code })}`, 303);
-  // The form doesn't ask for the kind of waste.
+  // Smart bins recognise the kind of waste by themselves, and this form doesn't ask for it: so it is random.
   recordDrop(bin, resident, randomInt(binKinds.length));
   // Without this redirect, a reload of the page would record the same drop again.
   return c.redirect(`/local/bins?code=${code}&taken=${bin}#${bin}`, 303);

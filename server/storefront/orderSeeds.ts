@@ -33,7 +33,7 @@ interface OrderSeed {
   /** The coupon's discount, in yuan. */
   coupon?: number;
   remark?: string;
-  /** The first application is for the order's first line, the second for the second line. */
+  /** Applications by the index of their line. So far, orders only have one for their first line. */
   refunds?: RefundSeed[];
 }
 

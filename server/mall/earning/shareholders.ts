@@ -92,6 +92,7 @@ const closePeriod = (end: number, nextType = runningPeriod().type) =>
     const endTime = timeChange(end);
     cancelJob(PERIOD_CLOSES, id);
     run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', endTime, id);
+    // All shareholders who are still distributors.
     const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
       const countOnLevel = holders.filter((holder) => holder.level === level).length;
@@ -126,7 +127,7 @@ local(
 
 /**
  * Adds past periods at the first start of the servers: first months, then weeks. Finished orders count for the period
- * in which they were placed.
+ * in which they were placed, as the day on which they were finished isn't stored.
  */
 export function pastPeriods() {
   const today = new Date();
@@ -138,6 +139,7 @@ export function pastPeriods() {
   );
   const finished = rows<OrderRow>('SELECT * FROM mall_orders WHERE is_sale = 1 ORDER BY created_at');
   for (;;) {
+    // `beginPeriod` always stores an end in the future: so the end of a past period is calculated here.
     const end = endOf(runningPeriod().type, since).getTime();
     const isInPeriod = (time: number) => time >= since && time < end;
     finished.filter(({ created_at }) => isInPeriod(timeOf(created_at))).forEach(countOrder);

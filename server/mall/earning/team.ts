@@ -97,6 +97,24 @@ function statusOf({ cents, spent, is_free }: CommissionRow) {
   return spent ? shareOrderTabs[is_free ? 3 : 2]! : '已退款';
 }
 
+/** Adds to each commission its order, with the order's buyer and their level in the user's team. */
+function withOrders(user: number, commissions: CommissionRow[]) {
+  // `first` is the record of who has invited the buyer, `second` of who has invited that user, and so on.
+  const orders = rows<SharedOrder>(
+    `SELECT mall_orders.*, accounts.name AS buyer, headerimg,
+       CASE ? WHEN first.referrer THEN 1 WHEN second.referrer THEN 2 WHEN third.referrer THEN 3 END AS level
+     FROM mall_orders JOIN accounts ON accounts.id = mall_orders.account
+     LEFT JOIN mall_referrals AS first ON first.account = mall_orders.account
+     LEFT JOIN mall_referrals AS second ON second.account = first.referrer
+     LEFT JOIN mall_referrals AS third ON third.account = second.referrer
+     WHERE mall_orders.id IN (SELECT value FROM json_each(?))`,
+    user,
+    JSON.stringify(commissions.map(({ order_id }) => order_id)),
+  );
+  const byId = new Map(orders.map((order) => [order.id, order]));
+  return commissions.map((commission) => ({ ...byId.get(commission.order_id)!, ...commission }));
+}
+
 answer(
   shareOrders,
   v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: maybe(paging.page) }),
@@ -105,29 +123,17 @@ answer(
     // The parameters of `UNPAID_ORDERS`, and then those of each tab's query.
     const forUnpaid = [id, JSON.stringify(shareRates(id)), JSON.stringify(salesWithoutRewards())];
     const parameters = [[id, ...forUnpaid], forUnpaid, [id], [id]][status]!;
-    const { list: shares, pagination } = mallPageOfRows<CommissionRow>(
+    const { list: commissions, pagination } = mallPageOfRows<CommissionRow>(
       { page, size: PAGE_SIZE },
       `${tab} ORDER BY order_id DESC`,
       ...parameters,
     );
-    const orders = rows<SharedOrder>(
-      `SELECT mall_orders.*, accounts.name AS buyer, headerimg,
-         CASE ? WHEN first.referrer THEN 1 WHEN second.referrer THEN 2 WHEN third.referrer THEN 3 END AS level
-       FROM mall_orders JOIN accounts ON accounts.id = mall_orders.account
-       LEFT JOIN mall_referrals AS first ON first.account = mall_orders.account
-       LEFT JOIN mall_referrals AS second ON second.account = first.referrer
-       LEFT JOIN mall_referrals AS third ON third.account = second.referrer
-       WHERE mall_orders.id IN (SELECT value FROM json_each(?))`,
-      id,
-      JSON.stringify(shares.map(({ order_id }) => order_id)),
-    );
-    const byId = new Map(orders.map((order) => [order.id, order]));
-    const found = shares.map((share) => ({ ...byId.get(share.order_id)!, ...share }));
+    const orders = withOrders(id, commissions);
     const lines = rows<LineRow>(
       'SELECT * FROM mall_order_lines WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id',
-      JSON.stringify(found.map((order) => order.id)),
+      JSON.stringify(orders.map((order) => order.id)),
     );
-    const list = found.map((order): ShareOrder => ({
+    const list = orders.map((order): ShareOrder => ({
       id: order.id,
       order_no: order.no,
       status: statusOf(order),
@@ -152,7 +158,10 @@ answer(
 /** How many of a member's latest order lines are searched for goods to show. */
 const RECENT_LINES = 9;
 
-/** Condition in SQL for lines under the alias `sold`, with their orders: paid, not a gift, and not returned. */
+/**
+ * Condition in SQL for lines under the alias `sold`, with their orders: paid and not returned. Gifts and prizes are
+ * left out: they cost neither money nor points (`integral`).
+ */
 const BOUGHT_SQL = `is_pay = 1 AND (cost OR sold.integral) AND ${IS_KEPT_SQL}`;
 
 /**

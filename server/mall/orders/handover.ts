@@ -74,7 +74,8 @@ export function whyNotHandOver({ status, waits, send_type, is_send, cancel_statu
 }
 
 /**
- * Why an order, or its delivery `number`, can't be handed over today; undefined if it can. Bookings can be used from
+ * Why an order, or the delivery `number` that a clerk has chosen, can't be handed over today; undefined if it can. All
+ * other reasons are those of `whyNotHandOver`, also that everything was handed over already. Bookings can be used from
  * their first day on. Of several deliveries only the next one can be handed over, from its day on.
  */
 export function whyNotToday(order: number, number = nextDelivery(order)?.number) {

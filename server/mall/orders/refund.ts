@@ -274,7 +274,7 @@ export const uploadedPaths = (pictures: string[]) =>
 
 const applicationForm = v.object({
   ...applicationFields,
-  /** `RETURN`, `EXCHANGE` or `REFUND_ONLY`. */
+  /** From `RETURN` (1) to `REFUND_ONLY` (3); `EXCHANGE` is 2. */
   type: whole('请选择售后类型', RETURN, REFUND_ONLY),
   goods_status: text(20),
   cause: text(100, '请填写原因'),
@@ -309,6 +309,7 @@ answer(applyForRefund, applicationForm, ({ asked: { id: lineId, refund_price, ..
       pic_list: JSON.stringify(uploadedPaths(asked.pic_list)),
       asked_at: timeChange(Date.now()),
     });
+    // 'refund': the shop has to act on the application. The event 'refunded' comes once money was paid back.
     emitOrderEvent('refund', found.order.id, refund);
     return { id: refund };
   }),
@@ -342,10 +343,10 @@ function closeWithoutRefund(
   status: typeof REFUSED | typeof CLOSED,
   merchant_remark = '',
 ) {
+  const formerStatus = findRefund(id)?.status;
   if (!updateIf(id, condition, { status, ended: 1, merchant_remark })) return false;
   const refund = findRefund(id)!;
-  // All conditions but `PENDING_SQL` are for approved applications.
-  const wasReturnApproved = refund.type !== REFUND_ONLY && condition !== PENDING_SQL;
+  const wasReturnApproved = refund.type !== REFUND_ONLY && formerStatus === APPROVED;
   // The first application for a line halts the after-sales period, which is now extended by that time. Later ones
   // don't: else an order could be kept open for ever.
   if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));
@@ -385,7 +386,7 @@ answer(sendBack, returnParcel, ({ asked: { id, express, express_no }, user }) =>
       if (storedNumber === express_no) return;
       throw new Refusal('该申请现在不能填写快递单号');
     }
-    // `back`: the parcel goes to the shop.
+    // `back`: the parcel goes to the shop. So it delivers no lines of the order (`[]`).
     addParcel(order_id, [], { refund: id, express, express_no, back: 1 });
     emitOrderEvent('refund', order_id, id);
   }),
@@ -398,14 +399,12 @@ function notifyApplicant(refund: RefundRow, how: string) {
   notifyBuyer(order_id, how, `/pages/order/refund-detail/refund-detail?id=${id}`, name);
 }
 
-/**
- * The office's steps. Each answers whether it was still to be done: another clerk, or the simulated office, may have
- * done it before.
- *
- * - An application: `approveRefund` or `refuseRefund`; `cancelRefund` ends an approved one.
- * - Then `payRefund` for a refund only, or `receiveReturn` and `payRefund` for a return.
- * - For an exchange `exchangePiece`. If the buyer has entered no waybill number, `receiveReturn` can come before it.
- */
+// The office's steps follow. Each answers whether it was still to be done: another clerk, or the simulated office, may
+// have done it before.
+//
+// - An application: `approveRefund` or `refuseRefund`; `cancelRefund` ends an approved one.
+// - Then `payRefund` for a refund only, or `receiveReturn` and `payRefund` for a return.
+// - For an exchange `exchangePiece`. If the buyer has entered no waybill number, `receiveReturn` can come before it.
 
 /**
  * Approves an application. Goods that came by post are sent back to the office's return address with the id `address`;
@@ -495,7 +494,10 @@ export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
     return true;
   });
 
-/** Refunds `price` cents for an approved application, after the office has received any goods to be returned. */
+/**
+ * Refunds `price` cents for an approved application, after the office has received any goods to be returned. The caller
+ * has checked that this isn't more than `maxRefundOf` the line.
+ */
 export const payRefund = (id: number, price = findRefund(id)!.price, merchant_remark = '') =>
   transaction(() => {
     const toPaySql = `status = ${APPROVED} AND (
@@ -519,9 +521,9 @@ export const completeRefund = (id: number) =>
   transaction(() => {
     const { type, order_id, is_send } = findRefund(id)!;
     if (!is_send) return;
-    const isSent = findOrder(order_id)!.send_type === 'express';
+    const isByPost = findOrder(order_id)!.send_type === 'express';
     if (type === EXCHANGE)
-      exchangePiece(id, isSent ? { express: courierCompanies[0]!, express_no: newWaybillNumber() } : {});
+      exchangePiece(id, isByPost ? { express: courierCompanies[0]!, express_no: newWaybillNumber() } : {});
     else {
       receiveReturn(id);
       payRefund(id);
@@ -530,6 +532,7 @@ export const completeRefund = (id: number) =>
 
 /**
  * The number of pieces returned: applications don't tell it, so it follows from the cents that the buyer `asked` for.
+ * The `price` that is refunded wouldn't do, as the office may have lowered it.
  */
 function piecesFor(line: LineRow, asked: number) {
   const [pieces, mostCents] = [line.num - line.gone, maxRefundOf(line)];
@@ -541,13 +544,12 @@ function returnMoney(refund: RefundRow, order: OrderRow) {
   const { id, type, asked, price, cause } = refund;
   const line = lineOfRefund(refund);
   const paid = paidOf(line);
-  /** The share of the line that is refunded. */
-  const part = paid ? price / paid : returnableShare(line);
+  const refundedShare = paid ? price / paid : returnableShare(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
   // `deducted`: what the buyer has lost of the refund, for rewards of the purchase that are spent already. `cents`: all
   // that the buyer gets, with the `refunded` part of the price.
-  const { refunded, cents, deducted } = refundLines(order, [line], price, `refund ${id}`, part);
+  const { refunded, cents, deducted } = refundLines(order, [line], price, `refund ${id}`, refundedShare);
   const pieces = type === RETURN ? piecesFor(line, asked) : 0;
   run('UPDATE mall_refunds SET refunded = ?, pieces = ? WHERE id = ?', refunded, pieces, id);
   if (pieces) {

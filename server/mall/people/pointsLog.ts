@@ -9,6 +9,7 @@ import { pointsLog } from '@/resources/mall/people/pointsLog';
 answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type, page }, user }) => {
   const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });
   return {
+    // The log names all amounts `cents`, also those in points.
     list: list.map(({ id, reason, cents: points, at }) => ({
       id,
       desc: reason,

@@ -128,7 +128,10 @@ const priceOf = ({ attr }: Pick<DrawRow, 'attr'>) =>
 /** Seconds until `time`, at least 1: if a draw begins or ends a moment late, its page asks again after a second. */
 const secondsTo = (time: number) => Math.max(1, Math.ceil((time - Date.now()) / 1000));
 
-/** Conditions and order in SQL for the tabs of the page with all draws: running, coming and ended. */
+/**
+ * Conditions and order in SQL for the tabs of the page with all draws: running, coming and ended. The states from
+ * `drawn` on are those of ended draws: `drawn` and `closed`.
+ */
 const drawTabs: Record<number, string> = {
   1: `state = ${states.runs} ORDER BY ends, id`,
   2: `state = ${states.coming} ORDER BY starts, id`,
@@ -161,7 +164,7 @@ answerAll(drawIndex, tabQuery, ({ asked: { type, page, size }, user }) => {
   };
 });
 
-/** 0: the draw runs. 2: lost, or the draw was closed early. 3: won, and not ordered yet. 4: won and ordered. */
+/** 0: the draw runs (1 isn't used). 2: lost, or closed early. 3: won, and not ordered yet. 4: won and ordered. */
 function statusOf({ won, order_id }: EntryRow, { state }: DrawRow): EntryStatus {
   if (won) return order_id ? 4 : 3;
   return state === states.runs ? 0 : 2;
@@ -252,6 +255,7 @@ function shownWithParticipants(
     entry.lottery,
   );
   return {
+    // In spite of its name, `list` is the single entry.
     list: shownEntry(entry),
     num: total,
     user_list: list.map(shownPerson),
@@ -300,7 +304,7 @@ answerAll(
       account,
     );
     return {
-      // The codes that have won.
+      // The codes that have won, each with the id of its entry: an entry wins only once.
       award: rows<CodeRow>(
         `SELECT accounts.*, entry.id AS code_id, won AS code FROM lottery_entries AS entry
          JOIN accounts ON accounts.id = account WHERE lottery = ? AND won IS NOT NULL ORDER BY entry.id`,
@@ -356,6 +360,7 @@ local('/local/lottery', operatorRequest, ({ id, goods, seconds, in: delay, stock
   if (!attr) throw new Refusal('没有这件商品');
   const starts = Date.now() + delay * 1000;
   const ends = starts + (seconds || 60) * 1000;
+  // The draws of the demo data belong to series that always go on; this one stands alone.
   const inNoSeries = { days: 0, place: 0 };
   return { id: createDraw({ starts, ends, ...inNoSeries, attr: attr.id, stock: stock || 1, points }) };
 });

@@ -8,8 +8,8 @@ import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
 
 /**
  * The groups of group buying (拼团). A group opens when its first order is paid, and each paid order takes a seat in it.
- * Once the group is full, its orders are sent. If its time ends before that, they are refunded. Groups whose time ended
- * while the server was off are handled when it starts.
+ * Once the group is full, the shop can send its orders. If its time ends before that, they are refunded. Groups whose
+ * time ended while the server was off are handled when it starts.
  */
 
 // The `status` of a group. 0: its first order isn't paid yet.
@@ -31,7 +31,7 @@ export interface GroupTerms {
   sold: number;
   /** The first time, in milliseconds since 1970, at which groups can open. */
   starts: number;
-  /** After so many days the sale ends, and begins again at once; 0: it never ends. */
+  /** The length of a sale in days; the next one follows at once. 0: the sale never ends. */
   days: number;
 }
 
@@ -118,8 +118,8 @@ function openGroup({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR)
 }
 
 /**
- * Adds `count` simulated neighbours to a group, other ones in each group. They are the accounts without a phone number,
- * and have no orders.
+ * Adds `count` simulated neighbours to a group, as buyers without an order. They are accounts without a phone number.
+ * The calculation with ids only picks different ones for each group.
  */
 export const seatNeighbours = (group: number, count: number) =>
   run(
@@ -155,8 +155,9 @@ function closeLateOrders(group: number) {
 }
 
 /**
- * Ends an open group. If it is full, its orders are sent; if it has failed, they are paid back. `why` is the reason if
- * the sale ends early: then no further group of neighbours follows.
+ * Ends an open group. If it is full, the shop can send its orders; if it has failed, they are refunded. `why` tells the
+ * buyers why the sale ends early: then no further group of neighbours follows. Without it they read that the group
+ * didn't fill.
  */
 export function endGroup(group: GroupRow, status: typeof FULL | typeof FAILED, why?: string) {
   const { changes } = run(
@@ -210,7 +211,10 @@ export function requestSeat(
   insert('mall_group_seats', { in_group, account, order_id });
 }
 
-/** Gives a paid order its seat, and ends the group if that fills it. Answers whether the group still lacks buyers. */
+/**
+ * Gives a paid order its seat, and ends the group if that fills it. Answers whether the group still lacks buyers. The
+ * group hasn't ended before: then the payment would have been refused (`whyNotPay` in pintuan.ts).
+ */
 export function takeSeat(order: number) {
   run('UPDATE mall_group_seats SET taken = 1 WHERE order_id = ?', order);
   countSold(order, 1);
@@ -224,8 +228,8 @@ export function takeSeat(order: number) {
 }
 
 /**
- * Is called when an order is closed. The seat of a paid order stays taken, so that the group stays full for the others.
- * An unpaid order loses the seat that it has requested.
+ * Is called when an order is closed. The seat of a paid order stays taken, also in a group that is still open: a buyer
+ * who cancels doesn't keep the group from filling. An unpaid order loses the seat that it has requested.
  */
 export function leaveSeat(order: number) {
   const { id, status } = groupOf(order)!;

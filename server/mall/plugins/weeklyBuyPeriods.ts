@@ -62,7 +62,7 @@ export interface DeliveryPlan {
 export const planOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
   JSON.parse(plugin_data) as DeliveryPlan;
 
-/** The days of all deliveries, counted from today, when the order is made. */
+/** The days of all deliveries of an order that is made today. */
 export const deliveryDaysOf = ({ rhythm, week_key, extra }: DeliveryPlan) =>
   deliveryDays(
     rhythm,
@@ -106,6 +106,7 @@ function expressOf(
       customer_name: '',
       express_content: '',
       merchant_remark: '',
+      // The simulated office hands orders over without a clerk.
       clerk_name: handover?.clerk_name || '门店店员',
       store_name: storeOf(order.store)?.name ?? '',
       clerk_mark: handover?.remark ?? '',
@@ -257,7 +258,7 @@ answer(
  * Skips a period, and adds one after the last. `is_delay` says why: 1 if the buyer or the shop has asked for it, 4 if
  * the shop has missed the day.
  */
-function postpone(order: OrderRow, delivery: DeliveryRow, is_delay: 1 | 4) {
+function skipPeriod(order: OrderRow, delivery: DeliveryRow, is_delay: 1 | 4) {
   const { rhythm, week_key } = planOf(order);
   putOffDelivery(delivery, is_delay, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
 }
@@ -279,7 +280,7 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel', b
       throw new Refusal(is_delay ? '已过配送日，不能取消顺延' : '请在配送日前一天及以前顺延');
     if (is_delay && isPassed(delivery)) throw new Refusal('后面的一期已发货，不能取消顺延');
     if (is_delay) undoPutOff(delivery);
-    else postpone(order, delivery, 1);
+    else skipPeriod(order, delivery, 1);
     // The next period to send is another one now, and the shop has to know its day.
     emitOrderEvent('toSend', id);
   });
@@ -298,6 +299,7 @@ export const stopDeliveries = (id: number) =>
     const left = counted.filter(({ is_send }) => !is_send).length;
     const sent = all - left;
     if (!left) throw new Refusal('该订单已全部发货，或已停止配送');
+    // `why` is for the notice to the buyer, `remark` for the order's page.
     const why = `余下${left}期已由商家停止配送`;
     const remark = `商家已停止配送，余下${left}期的款项已退回`;
     // Without any delivery so far, the whole order is closed and refunded.
@@ -333,17 +335,19 @@ export const stopDeliveries = (id: number) =>
     returnToStock(line.attr, line.num * left);
     const points = unsentPoints + unsentIntegral;
     if (points) mallPoints.change(order.account, points, '停止配送退回', `order ${id}`);
+    // `line` still has its former sums, but `refundLines` only reads which line it is.
     const returned = refundLines(
       findOrder(id)!,
       [line],
       unsentPaid + unsentFreight,
-      // The refund's reference, the share of the line that is refunded, and that the shop does it by itself.
+      // The refund's reference, the share of the line that is refunded, and that the shop refunds by itself.
       `stopped ${id}`,
       left / all,
       true,
     );
     notifyBuyerOfReturned(id, why, { ...returned, points });
     saveRemark(id, remark);
+    // Deletes the unsent periods, and marks the order as completely sent.
     endDeliveries(id);
     emitOrderEvent('refunded', id);
   });
@@ -360,8 +364,9 @@ function checkLater(order: number) {
   cancelJob(MISSED, order);
   const next = nextDelivery(order);
   if (!next) return;
-  const day = next.day > today() ? next.day : today();
-  scheduleJob(timeOf(addDays(day, 1)) - Date.now(), MISSED, order);
+  // If the next period is overdue but can't be missed (see below), the check is repeated every day.
+  const dayToCheck = next.day > today() ? next.day : today();
+  scheduleJob(timeOf(addDays(dayToCheck, 1)) - Date.now(), MISSED, order);
 }
 onJob(MISSED, (orderId) => {
   const order = findOrder(Number(orderId))!;
@@ -372,7 +377,7 @@ onJob(MISSED, (orderId) => {
   // Several periods can be missed at once if the servers were off.
   while (canBeMissed && next && next.day < today()) {
     // 4: the shop has missed the day.
-    postpone(order, next, 4);
+    skipPeriod(order, next, 4);
     next = nextDelivery(order.id);
   }
   checkLater(order.id);

@@ -214,8 +214,8 @@ export const giftCardSeeds: GiftCardSeed[] = [
 ];
 
 /**
- * Gift cards that the demo resident bought `days` days ago. `redeemed` is the user who has redeemed the card, 'own' for
- * the resident; missing if nobody has.
+ * Gift cards that the demo resident bought `days` days ago. `name` is the beginning of the card's name. `redeemed` is
+ * the user who has redeemed the card, 'own' for the resident; missing if nobody has. The last card has expired.
  */
 export const boughtCards: { name: string; days: number; redeemed?: 'own' | 'neighbour' }[] = [
   { name: '甜甜下午茶', days: 1 },

@@ -21,7 +21,7 @@ export interface ShopPostSeed {
 }
 
 interface ShopSeed {
-  /** The shop's tags and their colours. */
+  /** The shop's tags, with the colours behind their names. */
   tags: Record<string, string>;
   /** The posts, the newest first. */
   posts: ShopPostSeed[];

@@ -50,7 +50,8 @@ table('', () => {
   addSmsCredits(DEMO_SHOP, 36);
   const { id, name, phone } = accountByPhone(demo.merchant)!;
   for (const [days, percent, way, status] of pastPayouts) {
-    // The money that was available at that time is the sum of all changes until then.
+    // The money that was available at that time is the sum of all changes until then. Each purse has its own `kind` in
+    // the log: this is the one of `earnedPurse('mch 3', 'free')`, which only tells its present balance.
     const { available } = row<{ available: number }>(
       'SELECT sum(cents) AS available FROM purse_log WHERE kind = ? AND account = ? AND at <= ?',
       `mch ${DEMO_SHOP} free`,
@@ -112,7 +113,10 @@ table('', () =>
   }),
 );
 
-/** Adds the shop of the merchant above, which the mall has closed (`shut`). Answers its id. */
+/**
+ * Adds a shop without goods for the merchant above. The mall has closed it (`shut`), so that lists don't show it.
+ * Answers its id.
+ */
 const addClosedShop = (owner: number) =>
   insert('mall_shops', {
     name: '陈秀兰手工水饺',
