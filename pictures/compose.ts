@@ -19,6 +19,7 @@ export interface Drawing {
 /** A picture that stands on the ground; `x` is its middle, `size` its longer side. */
 export type Thing = [name: string, x: number, size: number];
 
+/** A hill: an ellipse with these radii. Its highest point is at `x` and `top`. */
 export interface Hill {
   x: number;
   top: number;
@@ -78,7 +79,8 @@ const disc = (colour: string, name: string) => `
   <circle cx="16" cy="16" r="15" fill="${colour}"/>
   <g transform="translate(6 6) scale(.078)">${glyph(name, '#FFF')}</g>`;
 
-const part = (name: string, x: number, y: number, scale: number) =>
+/** An emoji as a piece of a larger picture. */
+const emojiAt = (name: string, x: number, y: number, scale: number) =>
   `<g transform="translate(${x} ${y}) scale(${scale})">${emoji.icons[name]!.body}</g>`;
 
 const ownPictures: Record<string, string> = {
@@ -99,15 +101,15 @@ const ownPictures: Record<string, string> = {
       )
       .join('')}`,
   'full-basket': [
-    part('leafy-green', 2, 3, 0.4),
-    part('baguette-bread', 18, 1, 0.42),
-    part('grapes', 10.5, 3.5, 0.38),
-    part('basket', 0, 0, 1),
+    emojiAt('leafy-green', 2, 3, 0.4),
+    emojiAt('baguette-bread', 18, 1, 0.42),
+    emojiAt('grapes', 10.5, 3.5, 0.38),
+    emojiAt('basket', 0, 0, 1),
   ].join(''),
   'tangerine-crate': [
-    part('tangerine', 1.5, 2, 0.36),
-    part('tangerine', 19, 2, 0.36),
-    part('tangerine', 10, 0, 0.38),
+    emojiAt('tangerine', 1.5, 2, 0.36),
+    emojiAt('tangerine', 19, 2, 0.36),
+    emojiAt('tangerine', 10, 0, 0.38),
     `<path d="M2 12h28v18H2z" fill="#8F5A2E"/>
     <path d="M1 11.5h30v5H1zM1 18h30v5H1zM1 24.5h30v5H1z" fill="#E0A15C"/>
     <path d="M3 11.5h3.5v18H3zM25.5 11.5H29v18h-3.5z" fill="#C98442"/>`,
@@ -115,7 +117,7 @@ const ownPictures: Record<string, string> = {
   'rice-sack': `
     <path d="M8 6c-1-2-1.5-4 0-4h16c1.5 0 1 2 0 4 4 5 5.5 11 5 18-.3 4-2 6-5 6H8c-3 0-4.7-2-5-6-.5-7 1-13 5-18" fill="#E6D3AE"/>
     <path d="M8 6c-4 5-5.5 11-5 18 .3 4 2 6 5 6h2C5 24 6 12 11 6z" fill="#D3BB8E"/><path d="M8 5h16v2H8z" fill="#B5462F"/>
-    <circle cx="16" cy="18" r="7" fill="#FFF6E2"/>${part('sheaf-of-rice', 11, 13, 0.31)}`,
+    <circle cx="16" cy="18" r="7" fill="#FFF6E2"/>${emojiAt('sheaf-of-rice', 11, 13, 0.31)}`,
   // Without the lawn, whose green doesn't match the hills.
   'bare-house': withoutLawn('house-with-garden'),
   'bare-houses': withoutLawn('houses'),
@@ -136,6 +138,7 @@ function withoutLawn(name: string) {
 function glyph(name: string, colour: string) {
   const icon = phosphor.icons[name];
   if (!icon) throw new Error(`No icon "${name}"`);
+  // Icons named "…-duotone" have a pale area: it is drawn a bit stronger.
   return icon.body.replaceAll('currentColor', colour).replaceAll('opacity=".2"', 'opacity=".3"');
 }
 
@@ -180,12 +183,12 @@ export function icon(name: string, colour: string, size = 64): Drawing {
 /** An icon on a filled circle. */
 export function badge(name: string, colour: string, fill: string, size = 88): Drawing {
   const inner = size * 0.56;
-  const at = (size - inner) / 2;
+  const margin = (size - inner) / 2;
   return {
     width: size,
     height: size,
     body: `<circle cx="${size / 2}" cy="${size / 2}" r="${size / 2}" fill="${fill}"/>
-      <g transform="translate(${at} ${at}) scale(${inner / 256})">${glyph(name, colour)}</g>`,
+      <g transform="translate(${margin} ${margin}) scale(${inner / 256})">${glyph(name, colour)}</g>`,
   };
 }
 
@@ -195,6 +198,7 @@ export function cutout(name: string, size = 96): Drawing {
 
 /** A map marker: its tip is the middle of the lower edge. `name` is an icon for its head. */
 export function marker(width: number, height: number, name?: string, colour = colours.action): Drawing {
+  // The pin of the icon is 176 wide and 224 high; its head has its middle at (128, 104), its tip is at (128, 240).
   const scale = Math.min(width / 176, height / 224);
   const head = name
     ? `<circle cx="128" cy="104" r="66" fill="#FFF"/>
@@ -219,19 +223,19 @@ export function tile(name: string, tint: string, size: number): Drawing {
 
 /** Two or three pictures on a pale oval, the main one largest. */
 export function emptyState([main, right, left]: string[], width = 376, height = 168): Drawing {
-  const ground = height / 2 + 60;
+  const groundY = height / 2 + 60;
   return {
     width,
     height,
-    body: `<ellipse cx="${width / 2}" cy="${ground}" rx="${width / 2}" ry="22" fill="#E3E9F3"/>
-      ${left ? stand([left, width * 0.2, 88], ground - 2) : ''}
-      ${stand([right, width * 0.8, 68], ground + 2)}
-      ${stand([main, width * (left ? 0.5 : 0.4), 112], ground + 4)}`,
+    body: `<ellipse cx="${width / 2}" cy="${groundY}" rx="${width / 2}" ry="22" fill="#E3E9F3"/>
+      ${left ? stand([left, width * 0.2, 88], groundY - 2) : ''}
+      ${stand([right, width * 0.8, 68], groundY + 2)}
+      ${stand([main, width * (left ? 0.5 : 0.4), 112], groundY + 4)}`,
   };
 }
 
-/** The height of the hills at `x`. */
-const groundAt = (hills: Hill[], x: number) =>
+/** The y of the hills' outline at `x`. Where hills overlap, the highest one counts: it has the smallest y. */
+const outlineAt = (hills: Hill[], x: number) =>
   Math.min(
     ...hills
       .filter((hill) => Math.abs(x - hill.x) < hill.rx)
@@ -242,8 +246,10 @@ const groundAt = (hills: Hill[], x: number) =>
 export function land(hills: Hill[], far: Thing[] = []) {
   const behind = far.map((thing) => {
     const [, x, size] = thing;
-    const footprint = [-0.45, -0.2, 0, 0.2, 0.45].map((part) => groundAt(hills, x + part * size));
-    return stand(thing, Math.max(...footprint) + 3);
+    // Five points from the left to the right edge of the thing. It stands at the lowest of them, and the hills are
+    // drawn over it: so there is no gap below it.
+    const outlineBelow = [-0.45, -0.2, 0, 0.2, 0.45].map((share) => outlineAt(hills, x + share * size));
+    return stand(thing, Math.max(...outlineBelow) + 3);
   });
   const slopes = hills.map(
     ({ x, top, rx, ry, colour }) =>
@@ -252,9 +258,9 @@ export function land(hills: Hill[], far: Thing[] = []) {
   return [...behind, ...slopes].join('');
 }
 
-/** Things on top of the hills. */
+/** Things on the front slope of the hills: they stand a bit below the outline. */
 export const standing = (hills: Hill[], things: Thing[]) =>
-  things.map((thing) => stand(thing, groundAt(hills, thing[1]) + thing[2] * 0.17)).join('');
+  things.map(([name, x, size]) => stand([name, x, size], outlineAt(hills, x) + size * 0.17)).join('');
 
 /** Things on hills with a transparent sky: the page behind the picture shows through. */
 export const hillside = (width: number, height: number, hills: Hill[], things: Thing[] = []): Drawing => ({
@@ -265,7 +271,7 @@ export const hillside = (width: number, height: number, hills: Hill[], things: T
 
 /** Hills in golden colours, for pictures on the mall's orange. */
 export const golden = (...hills: [x: number, top: number, rx: number, ry: number][]) =>
-  hills.map(([x, top, rx, ry], at): Hill => ({ x, top, rx, ry, colour: at % 2 ? '#FFB04D' : '#FFC368' }));
+  hills.map(([x, top, rx, ry], i): Hill => ({ x, top, rx, ry, colour: i % 2 ? '#FFB04D' : '#FFC368' }));
 
 const rollingHills = (width: number, top: number): Hill[] => [
   { x: width * 0.27, top, rx: width * 0.7, ry: width * 0.4, colour: meadow },
@@ -304,14 +310,15 @@ export function scene({ width, height, ground, far = [], near, sky = 'plain' }: 
 
 /** Goods on a table before a pale wall: the first picture large in the middle, the others small beside it. */
 export function stillLife(names: string[], [wall, top, shade]: [wall: string, top: string, shade: string]) {
+  // For each picture: its middle and its lower edge, and its size, as shares of the whole.
   const places = [
     [0.5, 0.84, 0.56],
     [0.83, 0.87, 0.2],
     [0.17, 0.88, 0.17],
   ] as const;
   const size = 400;
-  const things = names.map((name, at) => {
-    const [x, y, share] = places[at]!;
+  const things = names.map((name, index) => {
+    const [x, y, share] = places[index]!;
     return `<ellipse cx="${size * x}" cy="${size * (y - 0.005)}" rx="${size * share * 0.46}" ry="${size * share * 0.07}" fill="${shade}"/>
       ${stand([name, size * x, size * share], size * y)}`;
   });
@@ -340,7 +347,9 @@ export function vignette(far: Thing[], near: Thing[]): Drawing {
   };
 }
 
-export const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
+/** Red, green and blue of a colour such as "#0FA35C", each from 0 to 255. */
+export const channels = (colour: string) =>
+  [1, 3, 5].map((start) => parseInt(colour.slice(start, start + 2), 16));
 
 /**
  * The background at the top of a page: a gradient of 24 stripes, too similar to be seen. A real gradient would double
@@ -364,6 +373,8 @@ function words(text: string, y: number, size: number, weight: number, colour: st
   return `<g transform="translate(36 ${y})" fill="${colour}">${outline(text, size, weight).body}</g>`;
 }
 
+/** `sunnyHill` fits a banner of this height. In others it moves with the lower edge. */
+const SUNNY_BANNER_HEIGHT = 232;
 const sunnyHill: Hill[] = [{ x: 540, top: 174, rx: 350, ry: 70, colour: '#FFC368' }];
 
 /** A banner: a title and a line of text, and things on a hill. */
@@ -372,7 +383,7 @@ export function invitation(title: string, line: string, near: Thing[], height: n
     width: 686,
     height,
     body: `<rect width="686" height="${height}" fill="#FFE6C0"/>
-      <g transform="translate(0 ${height - 232})">${land(sunnyHill)}${standing(sunnyHill, near)}</g>
+      <g transform="translate(0 ${height - SUNNY_BANNER_HEIGHT})">${land(sunnyHill)}${standing(sunnyHill, near)}</g>
       ${words(title, 89, 36, 700, colours.ink)}${words(line, 129, 26, 400, colours.ink2)}`,
   };
 }

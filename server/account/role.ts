@@ -79,10 +79,11 @@ export function assignRole(
   run('DELETE FROM roles WHERE account = ? AND role = ?', user.id, role);
   insert('roles', { account: user.id, role, name, idNumber, phone, ...place });
   run('UPDATE accounts SET userpower = ? WHERE id = ?', role, user.id);
+  // Only an owner gets a household by a certification. Members and tenants have to be admitted to one.
   if (role === roles.owner) openHousehold(user.id, role, place as Home);
 }
 
-/** The fields that all forms for a certification have; `identity` is the ID-card number. */
+/** The fields that all forms for a certification have: `identity` is the ID-card number, `code` was sent by SMS. */
 const personFields = {
   userName: text(20, '请输入姓名'),
   identity: v.pipe(text(18), v.toUpperCase(), v.check(idNumberReg, '请输入正确的身份证号')),

@@ -128,20 +128,16 @@ const activitiesWhere = (where: string, value: string | number, user?: { id: num
     value,
   );
 
-function shownActivity({
-  pictures,
-  id,
-  headline,
-  address_name,
-  adress,
-  ...rest
-}: ActivityRow): Required<Activity> {
-  const { startTime, endTime, price, activityCode, num, taken, mine } = rest;
-  const cover: string = JSON.parse(pictures)[0] ?? '';
+/** The first picture of an activity. */
+const coverOf = ({ pictures }: Pick<ActivityRow, 'pictures'>): string => JSON.parse(pictures)[0] ?? '';
+
+function shownActivity(activity: ActivityRow): Required<Activity> {
+  const { id, headline, address_name, adress, startTime, endTime, price, activityCode, num, taken, mine } =
+    activity;
   return {
     id,
     headline,
-    imga: cover,
+    imga: coverOf(activity),
     address_name,
     adress,
     startTime,
@@ -268,21 +264,15 @@ answer(joinActivity, signUpForm, ({ asked, user }) =>
   }),
 );
 
-// The times are those of the sign-up: the activity itself may have moved on to a later date.
+// The times are those of the sign-up: the activity itself may have moved on to a later date. The next one comes first;
+// the page reverses those that are over.
 answer(joinedActivities, ({ user }) =>
-  rows<ActivityRow>(
+  rows<Pick<ActivityRow, 'id' | 'headline' | 'pictures' | 'adress' | 'startTime' | 'endTime'>>(
     `SELECT activities.*, sign_ups.startTime, sign_ups.endTime FROM activities JOIN sign_ups ON activity = id
      WHERE sign_ups.account = ? ORDER BY sign_ups.startTime, id`,
     user.id,
   ).map((activity): Joined => {
-    const {
-      id: activityId,
-      imga: img,
-      adress: address,
-      headline,
-      startTime,
-      endTime,
-    } = shownActivity(activity);
-    return { activityId, headline, img, address, startTime, endTime };
+    const { id: activityId, headline, adress: address, startTime, endTime } = activity;
+    return { activityId, headline, img: coverOf(activity), address, startTime, endTime };
   }),
 );

@@ -58,7 +58,8 @@ table(
 
 /**
  * An account can have only one application. When the account `from` is merged into the account `into`, the application
- * of `into` is kept. But if only that one was refused, it is deleted here, and the application of `from` is kept.
+ * of `into` is kept. But if that was refused, and the application of `from` wasn't, the refused one is deleted here: then
+ * the other is kept.
  */
 onAccountsMerged((from, into) =>
   run(
@@ -109,6 +110,7 @@ function decide(id: number, status: ReviewStatus, details: { transfer_rate?: num
     id,
   );
   if (!decided.changes) throw new Refusal('申请已经处理过了');
+  // An empty `reason` means that the application was accepted.
   notifyOfDecision(findApplication(id)!.account, '入驻商城', reason, '/plugins/mch/apply/apply');
 }
 
@@ -159,7 +161,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
 
 /**
  * The simulated office of the mall reviews an application. It refuses those in which the name of the applicant or of
- * the shop has only one character, and accepts all others.
+ * the shop has only one character (`lettersOf` splits a name into them), and accepts all others.
  */
 const review = simulatedStep(
   'merchant',

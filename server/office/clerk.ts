@@ -17,6 +17,7 @@ answerOffice(
   storeClerks,
   v.object({ store_id: id(), page: paging.page }),
   ({ asked: { store_id, page }, user }) => {
+    // The mall's office also has the stores of shops that are closed or have no owner.
     if (!row(`SELECT 1 FROM mall_stores WHERE id = ? AND ${OF_OFFICE_SQL}`, store_id, user.mch))
       throw new Refusal('门店不存在', 404);
     const { list, pagination } = mallPageOf(clerksAt(store_id), { page, size: PAGE_SIZE });
@@ -40,7 +41,8 @@ function orderIdForClerk(user: Officer, order_id: number, clerk_id: number) {
 }
 const orderAndClerk = { order_id: id(), clerk_id: id() };
 
-// `user` is the officer who confirms the payment: neither the officer nor the clerk may be the buyer.
+// `user` is the officer who confirms the payment: neither the officer nor the clerk may be the buyer. A handover has no
+// such rule, as the order is paid by then.
 answerOffice(affirmPayFor, v.object(orderAndClerk), ({ asked: { order_id, clerk_id }, user }) =>
   confirmPaymentBy(orderIdForClerk(user, order_id, clerk_id), clerk_id, user.id),
 );

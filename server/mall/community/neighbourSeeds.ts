@@ -17,7 +17,7 @@ import { alipayOrder } from '../../base/provider';
 import { timeChange } from '@/resources/base/format';
 import { HOUR } from '@/resources/base/time';
 
-/** Fills the captains' groups with orders of simulated neighbours, whenever an activity opens. */
+/** This file fills the captains' groups with orders of simulated neighbours, whenever an activity opens. */
 
 /**
  * The seed of an activity. `condition` is what each captain's group needs: `num` buyers (NEEDS_BUYERS) or `num` pieces
@@ -78,6 +78,7 @@ function fillGroups(activity: ActivityRow, seed: ActivitySeed) {
   const isOver = ends <= now;
   const kinds = kindsIn(id);
   if (!kinds.length) return;
+  // One order comes every hour. All are in the past: an activity that the seeds open as running began a day ago.
   const firstOrderAt = Math.max(starts, Math.min(ends, now) - 20 * HOUR);
   // Orders are refused after an activity's end. If this one has ended already, the end is moved while neighbours order.
   if (isOver) run('UPDATE mall_activities SET ends = ? WHERE id = ?', now + HOUR, id);

@@ -302,6 +302,7 @@ function shownWith(
       is_level: goods.member && isMember && allowedDiscounts.member ? 1 : 0,
       level_price: centsText(lowest?.offer!.member ?? memberPriceOf(goods, price)),
       buy_goods_auth: !(goods.subsidised && isPartnerOfMall),
+      // The plugin of the paid member card replaces this, unless the sale excludes the card.
       vip_card_appoint: noCardDiscount,
       ...pluginFieldsOf(goods),
       ...sale.marks?.(goods),
@@ -333,6 +334,28 @@ function groupsWith(groups: AttrGroup[], kinds: Pick<AttrRow, 'options'>[]) {
 export function optionsOf(kind: number) {
   const attr = row<AttrRow>('SELECT * FROM mall_attrs WHERE id = ?', kind)!;
   return chosenIn(JSON.parse(goodsOf(attr.goods).groups), attr);
+}
+
+/** The fewest and the most pieces of some goods that this user can buy: by the sale, or else by the shop. */
+function purchaseLimits(goods: GoodsRow, kinds: ReturnType<typeof kindsOf>, sign: string, user?: AccountRow) {
+  const { replaces = [] } = saleOf(sign);
+  // A sale's limits are for all kinds of the goods together: each kind's offer has the same.
+  const limitOfSale = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
+  const leastInSale = kinds.find(({ offer }) => offer?.least)?.offer!.least;
+  // 0: no limit.
+  const most = limitOfSale?.most ?? (replaces.includes('most') ? 0 : goods.most);
+  // The pieces that this user has bought in the mall, or got elsewhere, as from the older points shop. A sale with a
+  // limit of its own counts them itself.
+  const bought =
+    user && most && !limitOfSale ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
+  return {
+    min_number: Math.max(1, leastInSale ?? (replaces.includes('least') ? 1 : goods.least)),
+    limit_buy: {
+      status: most ? 1 : 0,
+      rest_number: limitOfSale?.rest ?? Math.max(0, most - bought),
+      text: most ? `每人限购${most}${goods.unit}` : '',
+    },
+  } as const;
 }
 
 /** Goods with all that the app needs to let this user choose a kind and a number: kinds, prices, stock and limits. */
@@ -372,14 +395,7 @@ export function goodsToPick(
       ...(form && { date: bookableDays(form, { id, stock, member, price: isMember ? member : price }) }),
     };
   });
-  const limitOfSale = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
-  const leastInSale = kinds.find(({ offer }) => offer?.least)?.offer!.least;
-  // The most pieces that a user can buy, in the sale or else in the mall; 0 for no limit.
-  const most = limitOfSale?.most ?? (replaces.includes('most') ? 0 : goods.most);
-  // The pieces that this user has bought in the mall, or got elsewhere, as from the older points shop. A sale with a
-  // limit of its own counts them itself.
-  const bought =
-    user && most && !limitOfSale ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
+  // The seconds until the goods are for sale.
   const sell_time = replaces.includes('start of sale')
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
@@ -398,12 +414,7 @@ export function goodsToPick(
     price_member_max,
     // 1: this user pays the member price. 2: only others do.
     level_show: goods.member && allowedDiscounts.member ? (isMember ? 1 : 2) : 0,
-    min_number: Math.max(1, leastInSale ?? (replaces.includes('least') ? 1 : goods.least)),
-    limit_buy: {
-      status: most ? 1 : 0,
-      rest_number: limitOfSale?.rest ?? Math.max(0, most - bought),
-      text: most ? `每人限购${most}${goods.unit}` : '',
-    },
+    ...purchaseLimits(goods, kinds, context.sign, user),
     is_finish_sell: !goods.onShelf && !replaces.includes('on the shelf'),
     sell_time,
     template_message_list: sell_time ? ['sale-start'] : [],
@@ -442,7 +453,8 @@ const bestSelling = (operator: 'IN' | 'NOT IN', goods: number, limit: number) =>
     limit,
   );
 
-// Recommends best-selling goods: first those of the same categories, then others. Sold-out goods come last.
+// Recommends best-selling goods: first those of the same categories, then others. Sold-out goods come last. `type` is
+// the page that asks: all get the same answer.
 answerAll(
   recommendedGoods,
   v.object({ goods_id: maybe(id()), type: oneOf(['', 'goods', 'order_pay', 'order_comment']) }),

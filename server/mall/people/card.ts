@@ -141,9 +141,9 @@ const findCards = (where: string, ...values: (number | string)[]) =>
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Takes back the cards that came with a purchase (`cause`), after all or some of it was refunded. Cards that are worth
- * less than what is still paid for the purchase, `paid` cents, aren't touched. Answers the cents to be charged to the
- * buyer (`owner`) for the others:
+ * Takes back cards that came with a purchase (`cause`), after all or some of it was refunded: otherwise buyers could
+ * return the goods and keep the cards. Cards that are worth less than what is still paid for the purchase, `paid` cents,
+ * stay valid. Answers the cents to be charged to the `buyer` for the cards that are worth as much or more:
  *
  * - The buyer still has the card: it becomes invalid, and the buyer is charged for the uses already spent.
  * - The buyer has given the card to another user: that user keeps it (`stays`), and the buyer is charged for all its
@@ -152,7 +152,7 @@ const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
  * - The shop refunds by itself (`byShop`): other users keep their cards, expired or not, and the buyer isn't charged
  *   for them.
  */
-export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
+export const takeBackCards = (cause: string, buyer: number, paid: number, byShop = false) =>
   sumOf(
     // `uses` are those of a new card, `left` those that this card still has. `given_to` is null for a card's present
     // holder.
@@ -160,7 +160,7 @@ export const takeBackCards = (cause: string, owner: number, paid: number, byShop
       `SELECT held.id, account <> ? AND (? OR until > ?) AS stays, mall_cards.uses, held.uses AS left, worth
        FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card
        WHERE cause = ? AND given_to IS NULL AND until <> '' AND mall_cards.uses * worth >= ?`,
-      owner,
+      buyer,
       Number(byShop),
       now(),
       cause,
@@ -236,6 +236,7 @@ export function shownCard(held: HeldCard): Required<MallCard> {
     receive_id: given_to ?? 0,
     is_may_use: isUsable ? 1 : 0,
     is_allow_send: isUsable ? sendable : 0,
+    // Empty: the app has a title and a picture for all shared cards.
     app_share_title: '',
     app_share_pic: '',
   };
@@ -291,7 +292,8 @@ function giveAway(held: HeldCard, account: number) {
   run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
 }
 
-// `receive` 1: the user takes the card; else the page only shows it.
+// The page behind the link to a card that its holder gives away. `receive` 1: the user takes the card; else the page
+// only shows it.
 const cardRequest = v.object({ cardId: id(), receive: maybe(whole('填写的内容有误', 0, 1)) });
 answerAll(givenCard, cardRequest, ({ asked, user }) =>
   transaction(() => {

@@ -23,12 +23,13 @@ import type { FormButton } from '@/resources/mall/pages/formPrice';
  * fee. A user who fills it in creates a submission. It is ordered like goods, and takes effect once it is paid.
  */
 
-/** The submission that an order is for, if it is the buyer's own. The order's field `form_id` has its id. */
-const submissionIn = ({ entry, user }: Buyer) => {
+/** The submission that a buyer is about to order, if it is their own. The order form's field `form_id` has its id. */
+const submissionToOrder = ({ entry, user }: Buyer) => {
   const found = findSubmission(Number(entry?.form_id));
   return found && found.account === user?.id ? found : undefined;
 };
-const submissionOf = (order: number) =>
+/** The submission of a stored order. */
+const orderedSubmission = (order: number) =>
   row<SubmissionRow>('SELECT * FROM mall_submissions WHERE order_id = ?', order)!;
 
 /** The form for which these goods stand; undefined for ordinary goods. */
@@ -43,7 +44,8 @@ const buttonOf = (form: number) =>
 join({
   // Each paid form has goods that stand for it, so that it can be ordered. Lists and offices don't show them.
   orderOnlyTable: 'mall_form_goods',
-  // These goods have no page of their own: links lead to the page with the form.
+  // Adds a link to these goods in lists, the same for all users. They have no page of their own: it leads to the page
+  // with the form.
   marks: () => (goods) => {
     // Goods on the shelf are ordinary goods, and never stand for a form.
     const form = goods.onShelf ? undefined : formOf(goods.id);
@@ -52,13 +54,13 @@ join({
   sale: {
     sign: 'diy',
     // The user has chosen the number of pieces in the form, so the checkout doesn't decide it.
-    num: (buyer) => submissionIn(buyer)?.pieces,
+    num: (buyer) => submissionToOrder(buyer)?.pieces,
     // None of these conditions for buying goods applies.
     replaces: ['on the shelf', 'start of sale', 'least', 'most'],
     allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false },
     without: ['returns', 'reviews'],
     whyNot(sold) {
-      const submission = submissionIn(sold);
+      const submission = submissionToOrder(sold);
       const [line] = sold.lines;
       if (!submission || sold.lines.length > 1 || formOf(line!.goods.id) !== submission.form)
         return '表单不存在，请重新填写';
@@ -70,7 +72,7 @@ join({
       if (wasOrdered) return '表单已提交，请到我的订单付款';
     },
     offer(wanted, buyer) {
-      const submission = submissionIn(buyer);
+      const submission = submissionToOrder(buyer);
       return wanted.map(
         () =>
           submission && {
@@ -86,20 +88,20 @@ join({
     },
     delivery: () => ({ ways: [], freight: 0 }),
     reserve(sold, order) {
-      const submission = submissionIn(sold)!;
+      const submission = submissionToOrder(sold)!;
       if (!takeOptions(submission, submission.pieces)) throw new Refusal('库存不足');
       run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
     },
     release(order) {
-      const submission = submissionOf(order);
+      const submission = orderedSubmission(order);
       // Returns the pieces.
       takeOptions(submission, -submission.pieces);
       run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
     },
     // The goods have no stock of their own: `reserve` takes the pieces of the form's options.
     stock: reservedStock,
-    paid: ({ id }) => void confirmSubmission(submissionOf(id).id),
-    orderData: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
+    paid: ({ id }) => void confirmSubmission(orderedSubmission(id).id),
+    orderData: (sold) => ({ diy_form_id: submissionToOrder(sold)!.id }),
     resultPage: (payment) => `/plugins/diy/form-success?token=${payment}`,
   },
 });

@@ -324,7 +324,8 @@ function seed() {
   const setWinningTime = (won: WonReward, at: number) =>
     run('UPDATE fission_won SET at = ? WHERE id = ?', timeChange(at), won.id);
 
-  // `open` has the kinds of rewards that the resident hasn't claimed.
+  // `ends` of a seed is a number of days from now, negative for past activities. `open` has the kinds of rewards that
+  // the resident hasn't claimed.
   for (const { name, number, ends: endDay, prizes, open } of [...pastInvitations].reverse()) {
     const ends = Date.now() + endDay * DAY;
     const activity = insert('fission_activities', { name, number, days: 10, ends });
@@ -348,7 +349,10 @@ function seed() {
   const { name, number, ends: days, prizes } = runningInvitation;
   const activity = openActivity({ name, number, days });
   const [first, coupon] = addPrizes(activity.id, prizes) as [PrizeRow, PrizeRow];
-  /** Adds a participant as if `minutes` ago, whose first reward was `cents`. */
+  /**
+   * Adds a participant as if `minutes` ago, whose first reward was `cents`. This reward is cash, which isn't paid out
+   * before it is claimed: so its amount can still be changed.
+   */
   const addEarlier = (account: number, inviter: number | null, cents: number, minutes: number) => {
     const won = addParticipant(activity.id, account, inviter);
     run('UPDATE fission_won SET amount = ? WHERE id = ?', cents, won.id);

@@ -111,6 +111,7 @@ function choicesOf({ entry }: Pick<Sold, 'entry'>) {
   const { type, open_num, open_time } = output;
   return {
     ...output,
+    // `flag` answers 0 for a missing value, too.
     open_type: flag(output.open_type),
     bless_word: output.bless_word || BLESSING,
     open_num: type === 'num_open' ? open_num : 0,
@@ -263,16 +264,18 @@ const PASSED_ON = 3;
  * has got (`share`), and whether users can still take what the link offers (`is_over`).
  */
 function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
-  /** The part of the owner who passes the share on; undefined once another user has accepted it. */
+  /** The part of the owner who passes the share on; undefined once the share is accepted or claimed. */
   const offeredPart = turn_no ? passedOnBy(turn_no, gift.id) : undefined;
-  // Else the part of the user who has accepted the share or, for the gift itself, that of this user.
-  const part = offeredPart ?? (turn_no ? takenOverBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
+  // For a share that is passed on, this is the part of its owner, or else of the user who has accepted it. For the gift
+  // itself, it is the part of the user who opens the link.
+  const part = turn_no ? (offeredPart ?? takenOverBy(turn_no, gift.id)) : ownPart(gift.id, user?.id);
   const mine = part?.account === user?.id ? part : undefined;
   const share = shareOf(part);
-  // `whyOver` answers one of the codes above for the whole gift.
+  // `whyOver` answers one of the codes above for the whole gift: 0 as long as users can take part.
   if (!share) return { mine, is_over: turn_no ? TAKEN : whyOver(gift) } as const;
   if (share.gone) return { mine, share, is_over: RETURNED } as const;
-  // The share wasn't returned: if the user no longer has it, they have passed it on.
+  // `shareOf` answers the share that a user has got, `shareHeldBy` only one that they still have. As this share wasn't
+  // returned, a user who no longer has it has passed it on.
   const hasPassedOn = mine && !shareHeldBy(mine);
   if (hasPassedOn) return { mine, share, is_over: PASSED_ON } as const;
   return { mine, share, is_over: mine || !offeredPart ? TAKEN : CAN_BE_TAKEN } as const;
@@ -308,6 +311,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
 answer(joinGift, link, ({ asked: { gift_id, turn_no }, user }) => {
   const gift = linkedGift(gift_id);
   if (gift.account === user.id) throw new Refusal('这是您送出的礼物，快发给朋友吧');
+  // The id of the user's part in the gift; 0 if others have taken all shares.
   return { id: turn_no ? takeOver(gift, turn_no, user) : takePart(gift, user) };
 });
 
