@@ -28,7 +28,7 @@ const items = kinds.flatMap((kind) =>
 
 /** Punctuation, and phrases such as "是什么垃圾" ("what kind of waste is"): they are removed from a searched text. */
 const fillers =
-  /\p{P}|\s|(是|属于|算)?(什么|哪种|哪类|啥)垃圾|(应该|要)?(怎么|如何)(扔|丢|分类|处理|投放)|[呢吗啊]$/gu;
+  /\p{P}|\s|(是|属于|算)?(什么|哪种|哪类|啥)垃圾|(应该|要)?(怎么|如何)(扔|丢|分类|处理|投放)|[呢吗啊](?=\p{P}*$)/gu;
 
 /** Names of containers: a "茶叶罐" (tea tin) holds tea, but isn't tea. */
 const container = /[瓶罐盒袋箱桶杯盆]子?$/;
