@@ -43,7 +43,8 @@ table(
 );
 
 // A new password also unbinds WeChat and Alipay: a thief may have bound an account of their own, with an SMS code read
-// off the user's phone. The user's next login by WeChat or Alipay binds the right account again.
+// off the user's phone. At the next login by WeChat or Alipay, the app asks for the phone number and an SMS code,
+// and so binds the right account again.
 onNewPassword((account) => run('DELETE FROM outside_accounts WHERE account = ?', account));
 
 // --- Simulates the phone's operator, WeChat and Alipay: each identifies a user by a token that works once ---
@@ -59,6 +60,7 @@ function issueToken(issuer: Issuer, userKey: string) {
   return token;
 }
 
+/** The user whom a token identifies. Refuses tokens that were used, have expired, or are of another issuer. */
 function redeemToken(issuer: Issuer, token: string) {
   const userKey = token.startsWith(issuer) && userKeys.get(token);
   if (!userKey) throw new Refusal('登录凭证已失效，请重试');

@@ -27,8 +27,8 @@ const firstBytes = {
 };
 /** The file's type, one of `firstBytes`; undefined for any other file. */
 async function fileTypeOf(file: File) {
-  const start = Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1');
-  return Object.entries(firstBytes).find(([, pattern]) => pattern.test(start))?.[0];
+  const header = Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1');
+  return Object.entries(firstBytes).find(([, pattern]) => pattern.test(header))?.[0];
 }
 
 /** The types of videos and sounds, with their name in messages, and their largest size. */

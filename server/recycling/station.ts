@@ -183,11 +183,15 @@ answer(changeStation, stationChange, ({ asked: { id, ...changes }, user }) => {
     if (value !== undefined) run(`UPDATE stations SET ${name} = ? WHERE id = ?`, value, station.id);
 });
 
+/** The station with this id, as the only one in a list; the list is empty if there is none. */
 answerAll(stationDetails, v.object({ id: id() }), ({ asked }) =>
   rows<StationRow>('SELECT * FROM stations WHERE id = ?', asked.id).map(shownStation),
 );
 
-/** Stations by their distance from the phone, nearest first; those without a position are left out. */
+/**
+ * Stations by their distance from the phone, nearest first. Leaves out records without a position: `addStation` didn't
+ * always require one.
+ */
 answerAll(stationsNear, v.object({ longitude: text(24), latitude: text(24) }), ({ asked }) => {
   const phonePosition = readPosition(asked);
   const stations = rows<StationRow>("SELECT * FROM stations WHERE longitude <> '' ORDER BY id").map(
@@ -245,8 +249,9 @@ function answerPriceChange(
   );
 }
 
-// A new category begins without a price, which means "by agreement"; setting one later counts as a change of prices. So
-// an owner can't evade the daily limit by removing a category and adding it again.
+// Adding and removing categories ignores the prices that are sent. A new category begins without a price, which means
+// "by agreement"; setting one later counts as a change of prices. So an owner can't evade the daily limit by removing a
+// category and adding it again.
 answerPriceChange(addCategories, (station, classify) => {
   run('INSERT OR IGNORE INTO station_prices (recyclebinId, classify) VALUES (?, ?)', station, classify);
 });
@@ -267,7 +272,8 @@ answerPriceChange(removeCategories, (station, classify) => {
 
 /**
  * The average price of a kilogram by category. It leaves out prices by agreement, and unrealistically high ones:
- * otherwise a single station could distort all estimates.
+ * otherwise a single station could distort all estimates. Categories that no station has a price for are missing: with
+ * `GROUP BY` the query then answers no row, in place of an empty average.
  */
 const averagePrices = () =>
   new Map(

@@ -154,8 +154,8 @@ function couponsFor(goods: number[]) {
   const goodsForMoney = rows<{ type: number }>(
     `SELECT type FROM goods WHERE payWay = '1' AND id IN (${goods.join()})`,
   );
-  const hasOthers = goodsForMoney.length < new Set(goods).size;
-  if (!goods.length || hasOthers) return [];
+  const areAllForMoney = goodsForMoney.length === new Set(goods).size;
+  if (!goods.length || !areAllForMoney) return [];
   return currentCoupons().filter(({ department }) =>
     goodsForMoney.every(({ type }) => !department || Math.floor(type / 100) === department),
   );

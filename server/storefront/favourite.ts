@@ -69,7 +69,10 @@ answer(dropFavourites, v.array(v.object({ goodsId: id() })) as never, ({ asked, 
   run(`DELETE FROM favourites WHERE account = ? AND goods IN (${goods.join()})`, user.id);
 });
 
-/** The user's favourites, the latest first. `collect` is the number of users who have marked the same goods. */
+/**
+ * The user's favourites, the latest first. The app expects the goods of each in a list of their own. `collect` is the
+ * number of users who have marked the same goods.
+ */
 answer(favourites, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, lastPage } = pageOfRows<{ id: number; goods: number; collect: number }>(
     asked,

@@ -71,7 +71,10 @@ const cardKindsAt = ({ id, mch }: Store) =>
     mch,
   ).map((card) => card.id);
 
-/** The clerk's store that accepts a card; undefined if none does. */
+/**
+ * The store at which a clerk redeems a card: the one where the clerk is now if it accepts the card, else another one of
+ * the clerk's stores. Undefined if none accepts it.
+ */
 const counterFor = (user: AccountRow, { card }: HeldCard) =>
   storesServedBy(user).find((store) => cardKindsAt(store).includes(card));
 
@@ -127,8 +130,9 @@ function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
   };
 }
 
+/** Refuses users who aren't clerks at any store. */
 function refuseNonClerks(user: AccountRow) {
-  // Without a store (null), `refuseUnlessClerk` would refuse clerks as well.
+  // Called for its message: with null in place of a store, `refuseUnlessClerk` refuses everybody.
   if (!isClerk(user)) refuseUnlessClerk(user, null);
 }
 
@@ -235,6 +239,7 @@ function seed() {
     if (store)
       run('INSERT INTO mall_card_stores SELECT ?, id FROM mall_stores WHERE name = ?', Number(card), store);
 
+  // Without captains' pickup points (`captain`): cards can't be used there.
   const stores = rows<Store>('SELECT id, mch FROM mall_stores WHERE captain IS NULL ORDER BY id');
   // Some cards of the demo resident have fewer uses than at first: adds the missing uses, at the first store.
   run(
@@ -242,7 +247,7 @@ function seed() {
      SELECT id, all_uses - uses, ?, ?, since FROM ${HELD_CARDS_SQL} WHERE uses < all_uses`,
     stores[0]!.id,
     accountByPhone(demo.clerk)!.id,
-    now(),
+    now(), // for `HELD_CARDS_SQL`
   );
 
   const holders = rows<{ id: number }>(

@@ -85,7 +85,7 @@ answer(
   v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
   ({ asked: { keyword, order, page, size }, user }) => {
     requireDistributor(user.id);
-    // The members are sorted by what the captain has earned on their orders.
+    // Sorted by what the captain has earned on the members' orders, then the latest invited first (`since`).
     const [highestFirst] = byBonus;
     const direction = order === highestFirst ? 'DESC' : '';
     const { list, pagination } = mallPageOfRows<{
@@ -130,6 +130,7 @@ interface EarnedOrderRow {
  * completed ones.
  */
 const isSaleByStatus = ['0, 1', '0', '1'];
+// Not only for distributors: former ones still see the orders on which they have earned.
 answer(
   teamOrders,
   v.object({ keyword: text(50), status: whole('没有这类订单', 0, 2), ...paging }),

@@ -105,7 +105,10 @@ export const categoriesBelow = (category: number) =>
     category,
   ).map(({ id }) => id);
 
-/** The condition in SQL for goods that are in one of these categories, or in a category below one of them. */
+/**
+ * The condition in SQL for goods that are in one of these categories, or in a category below one of them. With the id
+ * 0, which `categoryNamed` answers for deleted categories, it finds no goods.
+ */
 export const inCategoriesSql = (...categories: number[]) =>
   `id IN (SELECT goods FROM mall_goods_categories WHERE category IN (${categories.flatMap(categoriesBelow).join()}))`;
 

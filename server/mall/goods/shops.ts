@@ -72,6 +72,7 @@ table(
   );
   CREATE INDEX mall_return_addresses_of ON mall_return_addresses (mch);`,
   () => {
+    // The position of a shop is its id; the mall itself is the first.
     seededShops().forEach(({ owner, opening, ways, face, ...shop }, id) =>
       insert('mall_shops', {
         ...shop,
@@ -139,7 +140,7 @@ export const shopsToVisit = () =>
 function setShut(shop: number, shut: 0 | 1) {
   run('UPDATE mall_shops SET shut = ? WHERE id = ?', shut, shop);
   run('UPDATE mall_goods SET shut = ? WHERE mch = ?', shut, shop);
-  // The owner can't finish the shop's open orders any more: the mall's simulated office does.
+  // The owner can't handle the shop's open orders any more: the simulated office does the steps that still wait.
   if (shut) resumeSteps('mch', shop);
 }
 
@@ -195,9 +196,8 @@ export type ReturnAddress = Pick<
 export function returnAddressFor(shop: number, chosen = 0) {
   const found = row<ReturnAddress>(
     `SELECT name AS refund_name, mobile AS refund_mobile, address AS refund_address, remark AS refund_remark
-     FROM mall_return_addresses WHERE mch = ? AND iif(?, id = ?, 1) ORDER BY id`,
+     FROM mall_return_addresses WHERE mch = ? AND ? IN (0, id) ORDER BY id`,
     officeOf(shop),
-    chosen,
     chosen,
   );
   if (chosen && !found) throw new Refusal('退货地址不存在，请重新选择');

@@ -26,6 +26,7 @@ import {
   type PreviewLine,
   type PreviewShop,
 } from '@/resources/mall/orders/checkout';
+import type { PricedLine } from '@/resources/mall/orders/pricing';
 
 /**
  * The name, pictures and options of a line's goods: what the checkout page shows, and the order stores. `day` has the
@@ -154,6 +155,32 @@ function receiverOf(
 }
 type PricedOrder = ReturnType<typeof priceOrder>;
 
+/** Stores a line of an order with its price, and takes it out of the cart. */
+function addOrderLine(order: number, line: ShopPart['lines'][number], price: PricedLine) {
+  const { cost, reduced, coupon, points, paid } = price;
+  insert('mall_order_lines', {
+    order_id: order,
+    sign: line.sign,
+    own: JSON.stringify(line.own),
+    goods: line.goods.id,
+    attr: line.attr.id,
+    num: line.num,
+    goods_info: JSON.stringify(infoOf(line)),
+    cost,
+    reduced,
+    coupon,
+    points,
+    paid,
+    integral: line.integral,
+    form_id: line.form_id,
+    form_data: JSON.stringify(line.form_data),
+  });
+  // The user may have added more pieces to the line on another phone: those stay in the cart.
+  const keepRest = 'UPDATE mall_cart SET num = num - ? WHERE id = ? AND num > ?';
+  if (line.cart && !run(keepRest, line.num, line.cart, line.num).changes)
+    run('DELETE FROM mall_cart WHERE id = ?', line.cart);
+}
+
 /**
  * Stores the order from one shop. Takes the goods out of the stock and the cart, and uses up the coupon and the points.
  */
@@ -186,30 +213,7 @@ function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof 
     order_form: JSON.stringify(part.showsForms ? readShopForm(shop.mch_id, form.order_form).entries : []),
     plugin_data: JSON.stringify(Object.assign({}, ...sales.map(({ sale, sold }) => sale.orderData?.(sold)))),
   });
-  lines.forEach((line, index) => {
-    const { cost, reduced, coupon, points, paid } = priced.lines[index]!;
-    insert('mall_order_lines', {
-      order_id: order,
-      sign: line.sign,
-      own: JSON.stringify(line.own),
-      goods: line.goods.id,
-      attr: line.attr.id,
-      num: line.num,
-      goods_info: JSON.stringify(infoOf(line)),
-      cost,
-      reduced,
-      coupon,
-      points,
-      paid,
-      integral: line.integral,
-      form_id: line.form_id,
-      form_data: JSON.stringify(line.form_data),
-    });
-    // The user may have added more pieces to the line on another phone: those stay in the cart.
-    const keepRest = 'UPDATE mall_cart SET num = num - ? WHERE id = ? AND num > ?';
-    if (line.cart && !run(keepRest, line.num, line.cart, line.num).changes)
-      run('DELETE FROM mall_cart WHERE id = ?', line.cart);
-  });
+  lines.forEach((line, index) => addOrderLine(order, line, priced.lines[index]!));
   for (const line of lines) (saleOf(line.sign).stock ?? ordinaryStock).take(line, order);
   for (const { sale, sold: soldInSale } of sales) {
     // What the sale reserves beside the stock, such as a place in a group.
@@ -222,7 +226,7 @@ function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof 
   const hasPointsBesideMoney = integral > priced.points;
   const reason = hasPointsBesideMoney ? '兑换商品' : '商城订单抵扣';
   if (integral) mallPoints.change(user.id, -integral, reason, `order ${order}`);
-  // Closes the order if it isn't paid in time.
+  // Closes the order unless the buyer pays it, or chooses to pay in cash, in time.
   closeLater(order);
   return order;
 }
@@ -261,15 +265,15 @@ const signs = new Map<string, string>();
 export const signFor = (name: string) => signs.get(name) ?? name;
 
 /**
- * Opens the checkout of a sale: answers the calls by which its goods are ordered. The names of the calls begin with
- * `sale`. The rules are those of the sale `sign`, which is usually the same.
+ * Opens the checkout of the sale `sign`: answers the calls by which its goods are ordered. The names of the calls begin
+ * with `callName`, which is usually equal to `sign`.
  */
-export function sell(sale: string, sign = sale) {
-  const calls = callsOf(sale);
-  signs.set(sale, sign);
+export function sell(callName: string, sign = callName) {
+  const calls = callsOf(callName);
+  signs.set(callName, sign);
   answer(calls.preview, checkoutForm, ({ asked, user }) => preview(user, asked.form_data, sign));
-  // The `token` is the number of the payment, by which the app then asks for it. `doOnce` answers a form that is sent
-  // again with the first token, and places no second order.
+  // The `token` is the number of the payment, by which the app then asks for it. `doOnce` recognises a form
+  // that is sent again by its idempotency key: it answers the first token, and places no second order.
   answer(calls.submit, checkoutForm, ({ asked: { form_data }, user }) =>
     doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),
   );

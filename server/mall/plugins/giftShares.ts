@@ -172,6 +172,7 @@ export function returnShares(gift: GiftRow, shares: ShareRow[]) {
   const returnedLines = linesOf(order_id)
     .map((line) => ({ line, num: sumOf(shares, (share) => piecesInShare(line, share)) }))
     .filter(({ num }) => num);
+  // There is nothing to return if users have got all shares.
   if (returnedLines.length) {
     const refunded = addReturned(returnedLines.map(({ line, num }) => refundPieces(line, num)));
     notifyBuyerOfReturned(order_id, untakenText(sumOf(returnedLines, ({ num }) => num)), refunded);
@@ -185,8 +186,8 @@ export function returnShares(gift: GiftRow, shares: ShareRow[]) {
 function finishIfComplete({ id, order_id }: GiftRow) {
   const hasOpenShare = row(
     `SELECT 1 FROM mall_gift_shares AS share LEFT JOIN mall_gift_takes AS taken ON taken.id = take
-       LEFT JOIN mall_orders ON mall_orders.id = order_id
-     WHERE share.gift = ? AND NOT gone AND coalesce(is_confirm, 0) = 0`,
+       LEFT JOIN mall_orders AS delivery ON delivery.id = taken.order_id
+     WHERE share.gift = ? AND NOT gone AND coalesce(delivery.is_confirm, 0) = 0`,
     id,
   );
   if (!hasOpenShare) finishOrder(order_id);
@@ -214,8 +215,9 @@ export function claimUntil(take: number) {
 }
 
 /**
- * The time left for claiming a share, which a new owner inherits. If it is less than a day, it is extended to a day,
- * but only once: else the share could be passed on for ever, and the giver would never get the money back.
+ * The time for claiming a share after its order was closed, or after another user has taken it over: what is left until
+ * the deadline, or 0 if that passed while the order was open. Less than a day is extended to a day, but only once: else
+ * the share could be passed on for ever, and the giver would never get the money back.
  */
 function claimTimeLeft({ id, is_late }: TakeRow) {
   const left = timeUntilJob(CLAIM_DEADLINE, id);
@@ -244,8 +246,8 @@ const participantsInRandomOrder = (gift: number) =>
   rows<{ id: number }>('SELECT id FROM mall_gift_takes WHERE gift = ? ORDER BY random()', gift);
 
 /**
- * Gives one share each to the first of these `people`, who by default are all participants in random order. Shares that
- * are left over are returned to the giver.
+ * Gives one share each to the first of these `people`: all participants in random order, except in demo data, which
+ * name the winners first. Shares that are left over are returned to the giver.
  */
 export function drawWinners(gift: GiftRow, people = participantsInRandomOrder(gift.id)) {
   if (!run('UPDATE mall_gifts SET drawn = 1 WHERE id = ? AND NOT drawn', gift.id).changes) return;
@@ -283,13 +285,13 @@ export const ownPart = (gift: number, account?: number) =>
 /** Why no more users can take part. 0: they can. 1: all shares are given or drawn. 2: shares were returned. */
 export function whyOver({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
   const shares = sharesOf(id);
-  // Only shares that nobody got: one that its owner didn't claim in time counts as given.
-  const wasReturned = ({ take, gone }: ShareRow) => !take && gone;
-  if (shares.every(wasReturned)) return 2;
+  // A share that its owner didn't claim in time counts as given.
+  const wasReturnedUntaken = ({ take, gone }: ShareRow) => !take && gone;
+  if (shares.every(wasReturnedUntaken)) return 2;
   const isDrawTime = type === 'time_open' && timeOf(open_time) <= Date.now();
   if (type !== 'direct_open' && (drawn || isDrawTime)) return 1;
   if (shares.some(hasNoOwner)) return 0;
-  return shares.some(wasReturned) ? 2 : 1;
+  return shares.some(wasReturnedUntaken) ? 2 : 1;
 }
 
 export const newTake = (take: Pick<TakeRow, 'gift' | 'account'> & Partial<TakeRow>) =>
@@ -301,8 +303,8 @@ export const takePart = (gift: GiftRow, { id: account }: Pick<AccountRow, 'id'>)
     const known = ownPart(gift.id, account);
     if (known) return known.id;
     const over = whyOver(gift);
-    const wasReturned = over === 2;
-    if (wasReturned) throw new Refusal('礼物已退回');
+    const wereSharesReturned = over === 2;
+    if (wereSharesReturned) throw new Refusal('礼物已退回');
     if (over && gift.type === 'direct_open') return 0;
     if (over) throw new Refusal('已经开奖了');
     const take = newTake({ gift: gift.id, account });

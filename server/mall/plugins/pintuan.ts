@@ -231,6 +231,7 @@ function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups
   seatNeighbours(group.id, neighbours);
   // Stores the bill at the simulated Alipay: refunds need it.
   alipayOrder(payment);
+  // If only one buyer was missing, this payment fills the group.
   completePayment(payment, 'alipay');
   if (!neighbours) endGroup(findGroup(group.id)!, FAILED);
   // The buyer was told that the group has failed when its 24 hours were over, a day after the order.
@@ -285,6 +286,7 @@ answerAll(groupIndex, () => ({
 
 answerAll(groupCategories, () => ({ list: categories.map((name, index) => ({ id: index + 1, name })) }));
 
+/** The goods on one tab (`cat_id`), best-selling first; with 0, or without `cat_id`, those of all tabs. */
 answerAll(groupGoodsList, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
@@ -377,7 +379,8 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
 
 const orderFilter = v.object({ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging });
 answer(groupOrders, orderFilter, ({ asked: { pintuan_status: status, page, size }, user }) => {
-  // The tabs have the numbers of the groups' states (`OPEN`, `FULL`, `FAILED`); 0 is for all.
+  // The tabs have the numbers of the groups' states (`OPEN`, `FULL`, `FAILED`); 0 is for all orders, also
+  // unpaid ones. An order is in a group once it is paid (`taken`).
   const ordersInGroupsSql = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
     WHERE taken = 1 AND status = ${status}`;
   const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${ordersInGroupsSql})` : 'TRUE'}`;
