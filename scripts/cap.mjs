@@ -11,6 +11,7 @@ const system = windows || `${process.platform}-${process.arch}`;
  * fetches both, apart from the app's packages.
  */
 export function cap(args, options) {
+  // The package of Node for Macs with Apple's chips has another name than those for all other systems.
   const packages = [
     ...(hasNode24 ? [] : [`node-${system === 'darwin-arm64' ? 'bin-' : ''}${system}@24`]),
     `@capacitor/cli@${dependencies['@capacitor/core']}`,

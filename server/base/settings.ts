@@ -15,7 +15,10 @@ export const settings = {
   operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
   /** After this time an unpaid order is closed. */
   orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * MINUTE),
-  /** How long after its arrival a mall order can be returned. */
+  /**
+   * How long after its arrival a mall order can be returned. Also the time limit for confirming a receipt, and for
+   * sending goods back.
+   */
   afterSales: Number(env.AFTER_SALES_MS ?? 7 * DAY),
   /** After this time the unclaimed rest of a gift goes back to its sender. */
   giftBack: Number(env.GIFT_BACK_MS ?? 3 * DAY),

@@ -51,7 +51,7 @@ export interface OrderRow {
   created_at: string;
   /** The price of the goods without discounts. The next five fields are deducted from it. */
   original: number;
-  /** The discount for members. */
+  /** The discounts for members, by their level and by the paid card. */
   member: number;
   /** The discount by a promotion. */
   reduced: number;
@@ -106,7 +106,7 @@ export interface LineRow {
   num: number;
   /** The goods as they were when ordered, as JSON. */
   goods_info: string;
-  /** The price in cents, and what came off it by a promotion, a coupon and points. */
+  /** The price in cents after the discounts for members, and what came off it by a promotion, a coupon and points. */
   cost: number;
   reduced: number;
   coupon: number;
@@ -127,7 +127,8 @@ export interface LineRow {
   form_data: string;
 }
 
-// `mall_order_money` has the payments of each order: `cents` were paid, and `back` cents of these refunded.
+// `mall_order_money` has the payments of each order: `cents` were paid, and `back` cents of these refunded. In
+// `mall_orders`, `back` is the shop's change of the price.
 table(
   `CREATE TABLE mall_orders (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, mch INTEGER NOT NULL, sign TEXT NOT NULL,
@@ -222,7 +223,10 @@ export const shareOfFirst = ({ num }: Pick<LineRow, 'num'>, lineSum: number, pie
 /** The number of points that a line took: those for a discount, and those asked beside the money. */
 export const pointsTaken = ({ points, integral }: Pick<LineRow, 'points' | 'integral'>) => points + integral;
 
-/** The number of points that an order took, less those returned with single pieces. */
+/**
+ * The number of points that an order took, less those returned with single pieces. Applications for a refund don't
+ * count.
+ */
 export const pointsLeftIn = ({ integral }: OrderRow, lines: LineRow[]) =>
   integral - sumOf(lines, (line) => shareOfFirst(line, pointsTaken(line), line.gone));
 

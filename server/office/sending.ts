@@ -58,7 +58,8 @@ answerAdmin(deliverers, () => ({
   city_service_list: services.map(({ id, name }) => ({ id, name, service_type: '第三方' })),
 }));
 
-// How a parcel is sent: the values of `send_type` of a parcel, and of `is_express` in a request.
+// How a parcel is sent: the values of `send_type` of a parcel, and of `is_express` in a request. `OTHERWISE` (2)
+// is a way that the office describes or, within the town, a rider of the mall.
 /** By a courier company; within the town, by a delivery service. */
 const BY_SERVICE = 1;
 
@@ -259,6 +260,7 @@ const parcelToTrace = v.object({
   express_no: text(40, '该包裹没有快递单号'),
 });
 answerEither(traceForOffice, parcelToTrace, ({ asked, user }) => ({
+  // Only finds a parcel of the named order, which has to belong to this office.
   express: findTrace(asked, (order) => order.id === asked.id && officeOf(order.mch) === user.mch),
 }));
 

@@ -32,6 +32,9 @@ const range = (from: number, to: number) => Array.from({ length: to - from + 1 }
 /** The size of a street by its index. 0: a lane. 1: a street. 2: a main street, which is every fourth. */
 const streetSize = (index: number) => (index % 4 === 0 ? 2 : index % 2 === 0 ? 1 : 0);
 
+/** The number of zoom levels above 16: with each, streets get wider, and show more names. */
+const stepsAbove16 = (zoom: number) => Math.max(0, zoom - 16);
+
 /** A place with a label on the map. */
 export interface NamedPlace {
   name: string;
@@ -41,14 +44,14 @@ export interface NamedPlace {
 }
 
 /**
- * A tile of the map, as SVG. `column` and `row` count the tiles at this zoom from the north-west corner of the world
- * map. Streets and labels just outside the tile are drawn as well, so that neighbouring tiles fit together.
+ * What the functions below need to draw a tile. `column` and `row` count the tiles at this zoom from the north-west
+ * corner of the world map.
  *
  * Points are in blocks of the town's grid, until `toPixels` converts them. Streets lie a little beside the lines of
  * this grid: `streetAt` answers the position of the street on a line. `chance` answers a random number from 0 to 1,
  * always the same for the same arguments, so that all tiles show the same town.
  */
-export function drawTile(zoom: number, column: number, row: number, places: NamedPlace[]) {
+function tileAt(zoom: number, column: number, row: number) {
   // `onMap` and `fromMap` use the pixels of zoom 16.
   const scale = 2 ** (zoom - 16);
   /** The pixel in this tile at which a point is drawn. */
@@ -63,7 +66,7 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   /** The SVG path of a line through these points. */
   const line = (...points: Point[]) => `M${points.map(pathPoint).join('L')}`;
 
-  // Below zoom 16 only every second, fourth, … street is drawn.
+  /** Below zoom 16 only every second, fourth, … street is drawn. */
   const step = 2 ** Math.max(0, 16 - zoom);
   const corners = [0, TILE_SIZE].flatMap((x) =>
     [0, TILE_SIZE].map((y) => fromMap([(column * TILE_SIZE + x) / scale, (row * TILE_SIZE + y) / scale])),
@@ -76,8 +79,14 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
     return range(Math.floor(Math.min(...ends) / size) - 1, Math.ceil(Math.max(...ends) / size) + 1);
   };
   const [easts, souths] = [visibleLines(0, step), visibleLines(1, step)];
+  return { zoom, scale, step, toPixels, line, visibleLines, easts, souths };
+}
+type Tile = ReturnType<typeof tileAt>;
 
-  const isRiver = (south: number) => (south - RIVER) % RIVERS_APART === 0;
+const isRiver = (south: number) => (south - RIVER) % RIVERS_APART === 0;
+
+/** The outlines of the parks in a tile, and of the houses in all other blocks. */
+function parksAndHouses({ zoom, line, visibleLines }: Tile, places: NamedPlace[]) {
   /**
    * The outline of a square of streets. Its points in the middle let the upper and lower side follow the bent streets.
    */
@@ -97,42 +106,45 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
       const [east, south] = [eastIndex * plot, southIndex * plot];
       const landmark = places.find(({ at }) => Math.floor(at[0]) === east && Math.floor(at[1]) === south);
       const hasGreenBanks = plot === 1 && isRiver(south);
-      if (hasGreenBanks) parks.push(block(east, south, 1));
       // Besides the parks among the landmarks, 7 % of the other plots are parks without a name.
-      else if (landmark ? landmark.use === 'park' : chance(east, south, plot) < 0.07)
-        parks.push(block(east, south, plot));
-      else if (zoom >= 16) houses.push(...estate(east, south));
+      const isPark = landmark ? landmark.use === 'park' : chance(east, south, plot) < 0.07;
+      if (hasGreenBanks || isPark) parks.push(block(east, south, plot));
+      else if (zoom >= 16) houses.push(...housesIn(east, south, line));
     }
+  return { parks, houses };
+}
 
-  /** The outlines of the houses in a block: two or three columns with three or four rows, and some gaps. */
-  function estate(east: number, south: number) {
-    const [left, top] = [streetAt(east), streetAt(south)];
-    const [width, height] = [streetAt(east + 1) - left, streetAt(south + 1) - top];
-    // The last argument of `chance` only makes its results differ.
-    const columns = 2 + Math.floor(chance(east, south, 5) * 2);
-    const rows = 3 + Math.floor(chance(east, south, 6) * 2);
-    return range(0, columns * rows - 1).flatMap((number) => {
-      if (chance(east, south, number, 8) < 0.15) return [];
-      /** A point of this house's plot; `x` and `y` go from 0 to 1. Around all plots, 13 % of the block stay free. */
-      const plotPoint = (x: number, y: number): Point => [
-        left + width * (0.13 + (0.74 * ((number % columns) + x)) / columns),
-        top + height * (0.13 + (0.74 * (Math.floor(number / columns) + y)) / rows),
-      ];
-      const houseCorners = [
-        plotPoint(0.08, 0.2),
-        plotPoint(0.92, 0.2),
-        plotPoint(0.92, 0.72),
-        plotPoint(0.08, 0.72),
-      ];
-      return `${line(...houseCorners)}Z`;
-    });
-  }
+/** The outlines of the houses in a block: two or three columns with three or four rows, and some gaps. */
+function housesIn(east: number, south: number, line: Tile['line']) {
+  const [left, top] = [streetAt(east), streetAt(south)];
+  const [width, height] = [streetAt(east + 1) - left, streetAt(south + 1) - top];
+  // The last argument of `chance` only makes its results differ.
+  const columns = 2 + Math.floor(chance(east, south, 5) * 2);
+  const rows = 3 + Math.floor(chance(east, south, 6) * 2);
+  return range(0, columns * rows - 1).flatMap((number) => {
+    if (chance(east, south, number, 8) < 0.15) return [];
+    /** A point of this house's plot; `x` and `y` go from 0 to 1. Around all plots, 13 % of the block stay free. */
+    const plotPoint = (x: number, y: number): Point => [
+      left + width * (0.13 + (0.74 * ((number % columns) + x)) / columns),
+      top + height * (0.13 + (0.74 * (Math.floor(number / columns) + y)) / rows),
+    ];
+    const houseCorners = [
+      plotPoint(0.08, 0.2),
+      plotPoint(0.92, 0.2),
+      plotPoint(0.92, 0.72),
+      plotPoint(0.08, 0.72),
+    ];
+    return `${line(...houseCorners)}Z`;
+  });
+}
 
+/** The paths of the rivers in a tile. */
+function riversIn({ zoom, step, line, easts, souths }: Tile) {
   // Far away only every second, fourth, … river is drawn.
   const riverDistance = RIVERS_APART * 2 ** Math.max(0, 11 - zoom);
   /** The number of the river at a grid line, which is counted in steps of `step`. */
   const riverAt = (gridLine: number) => (gridLine * step - RIVER) / riverDistance;
-  const rivers = range(Math.ceil(riverAt(souths[0]!)), Math.floor(riverAt(souths.at(-1)! + 1)))
+  return range(Math.ceil(riverAt(souths[0]!)), Math.floor(riverAt(souths.at(-1)! + 1)))
     .map((count) => RIVER + count * riverDistance)
     .map((south) => {
       const middle = (streetAt(south) + streetAt(south + 1)) / 2;
@@ -140,12 +152,14 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
         ...easts.flatMap((east): Point[] => [0, 0.5].map((half) => [(east + half) * step, middle])),
       );
     });
+}
 
+/** The streets in a tile, by their size, and the labels with their names. */
+function streetsIn({ zoom, step, toPixels, line, easts, souths }: Tile) {
   /** The paths of lanes (0), streets (1) and main streets (2). */
   const streets = [0, 1, 2].map(() => [] as string[]);
   const names: string[] = [];
-  /** The number of zoom levels above 16: with each, streets get wider, and show more names. */
-  const zoomSteps = Math.max(0, zoom - 16);
+  const zoomSteps = stepsAbove16(zoom);
   // One name for every 256 pixels. At zoom 16 and below a block has 128 pixels: there every second block has a name.
   const namesPerBlock = Math.max(1, 2 ** (zoomSteps - 1));
   // Streets are drawn from crossing to crossing, first those that run east, then those that run south.
@@ -171,26 +185,31 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
         for (const part of range(0, namesPerBlock - 1)) {
           if (!zoomSteps && (crossing + index) % 2) continue;
           const along = from + ((to - from) * (part + 0.5)) / namesPerBlock;
-          names.push(streetLabel((runsSouth ? avenueName : roadName)(index * step), point(along), runsSouth));
+          const name = (runsSouth ? avenueName : roadName)(index * step);
+          names.push(streetLabel(name, point(along), runsSouth, toPixels));
         }
       }
     }
+  return { streets, names };
+}
 
-  /** A street's name, turned like the street. The letters of streets that run south stand below each other. */
-  function streetLabel(name: string, at: Point, runsSouth: boolean) {
-    const [x, y] = toPixels(at);
-    const [nextX, nextY] = toPixels(runsSouth ? [at[0], at[1] + 0.1] : [at[0] + 0.1, at[1]]);
-    const angle = (Math.atan2(nextY - y, nextX - x) * 180) / Math.PI;
-    const turn = `transform="translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${(runsSouth ? angle - 90 : angle).toFixed(1)})"`;
-    if (!runsSouth) return `<text ${turn} y="4">${name}</text>`;
-    const letters = [...name].map(
-      (letter, index) => `<tspan x="0" y="${(index - name.length / 2) * 13 + 11}">${letter}</tspan>`,
-    );
-    return `<text ${turn}>${letters.join('')}</text>`;
-  }
+/** A street's name, turned like the street. The letters of streets that run south stand below each other. */
+function streetLabel(name: string, at: Point, runsSouth: boolean, toPixels: Tile['toPixels']) {
+  const [x, y] = toPixels(at);
+  const [nextX, nextY] = toPixels(runsSouth ? [at[0], at[1] + 0.1] : [at[0] + 0.1, at[1]]);
+  const angle = (Math.atan2(nextY - y, nextX - x) * 180) / Math.PI;
+  const turn = `transform="translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${(runsSouth ? angle - 90 : angle).toFixed(1)})"`;
+  if (!runsSouth) return `<text ${turn} y="4">${name}</text>`;
+  const letters = [...name].map(
+    (letter, index) => `<tspan x="0" y="${(index - name.length / 2) * 13 + 11}">${letter}</tspan>`,
+  );
+  return `<text ${turn}>${letters.join('')}</text>`;
+}
 
-  // Communities and parks show their names from further away than other places.
-  const labels = places
+/** The labels of the places in a tile, and of those just outside. */
+const placeLabels = ({ zoom, toPixels }: Tile, places: NamedPlace[]) =>
+  places
+    // Communities and parks show their names from further away than other places.
     .filter(({ use }) => zoom >= (use === 'home' || use === 'park' ? 15 : 16))
     .map(({ name, use, at }) => {
       const [x, y] = toPixels(at).map(Math.round) as Pixel;
@@ -199,8 +218,16 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
       return `<g fill="${labelColours[use]}"><circle cx="${x}" cy="${y}" r="4"/><text x="${x}" y="${y + 17}">${name}</text></g>`;
     });
 
+/**
+ * A tile of the map, as SVG; `tileAt` explains the parameters. Streets and labels just outside the tile are drawn as
+ * well, so that neighbouring tiles fit together.
+ */
+export function drawTile(zoom: number, column: number, row: number, places: NamedPlace[]) {
+  const tile = tileAt(zoom, column, row);
+  const { parks, houses } = parksAndHouses(tile, places);
+  const { streets, names } = streetsIn(tile);
   /** The widths of lanes, streets and main streets, in pixels. */
-  const widths = [5, 8, 12].map((width) => width * 1.45 ** zoomSteps);
+  const widths = [5, 8, 12].map((width) => width * 1.45 ** stepsAbove16(zoom));
   const draw = (paths: string[], attributes: string) =>
     paths.length ? `<path d="${paths.join('')}" ${attributes}/>` : '';
   const stroke = (width: number, colour: string) =>
@@ -210,9 +237,9 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
 <rect width="${TILE_SIZE}" height="${TILE_SIZE}" fill="${colours.land}"/>
 ${draw(parks, `fill="${colours.park}"`)}
 ${draw(houses, `fill="${colours.house}"`)}
-${draw(rivers, stroke(Math.max(4, 70 * scale), colours.water))}
+${draw(riversIn(tile), stroke(Math.max(4, 70 * tile.scale), colours.water))}
 ${streets.map((paths, size) => draw(paths, stroke(widths[size]! + 2, size === 2 ? '#f0dcae' : colours.edge))).join('')}
 ${streets.map((paths, size) => draw(paths, stroke(widths[size]!, size === 2 ? '#fff1cf' : '#fff'))).join('')}
 <g font-family="sans-serif" font-size="11" text-anchor="middle" fill="#6b7080" stroke="#fff" stroke-width="3" paint-order="stroke">
-${names.join('')}${labels.join('')}</g></svg>`;
+${names.join('')}${placeLabels(tile, places).join('')}</g></svg>`;
 }

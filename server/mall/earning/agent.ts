@@ -122,7 +122,8 @@ export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'
 const releaseRegion = ({ region, account }: AgentRow) =>
   run(
     `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
-       SELECT account FROM mall_agents WHERE earned_as = 'region' AND status = 1 AND region = ? AND account <> ?
+       SELECT account FROM mall_agents
+       WHERE earned_as = 'region' AND status = ${ACCEPTED} AND region = ? AND account <> ?
      )`,
     region,
     account,
@@ -175,6 +176,7 @@ const answerTexts: Record<AppliedAs, [goal: string, page: string]> = {
   up: ['升级代理区域', '/plugins/region/update/update'],
 };
 
+/** Has the simulated office decide on an application after its usual delay. */
 const review = simulatedStepForAll('mall agent answered', (id) => {
   const application = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = ?', id, APPLIED);
   if (!application) return;
@@ -199,8 +201,9 @@ const review = simulatedStepForAll('mall agent answered', (id) => {
 });
 
 /**
- * The sums that a user has earned, in yuan. `pending`: the orders can still be refunded. `free`: can be paid out.
- * `held`: the user has asked for the payout. `paid`: was paid out.
+ * The sums that a user has earned, in yuan; `Agent` explains the names that the calls have for them. `pending`: the
+ * orders can still be refunded. `free`: can be paid out. `held`: the user has asked for the payout. `paid`: was paid
+ * out.
  */
 export function bonusOf(role: EarningRole, account: number) {
   const { free, pending, held, paid } = earnedBy(role, account);
@@ -224,6 +227,7 @@ export function standingOf(
   const account = user?.id ?? 0;
   const distributor = distributorOf(account);
   const application = applicationOf(role, account);
+  // The record of an agent has no field for the sum of all earnings.
   const { all_bonus: _all, ...bonus } = bonusOf(role, account);
   return {
     // -1: the user hasn't applied.

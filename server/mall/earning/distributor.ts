@@ -98,9 +98,9 @@ export const shareSetting = (): ShareSetting => ({
  * of one level further down. In hundredths of a percent; empty if the user isn't a distributor.
  */
 export function shareRates(account: number) {
-  const distributor = distributorOf(account);
-  if (distributor?.status !== shareStatus.distributor || isDistributionClosed()) return [];
-  return distributorRates[distributor.level]!.rates;
+  const record = distributorOf(account);
+  if (record?.status !== shareStatus.distributor || isDistributionClosed()) return [];
+  return distributorRates[record.level]!.rates;
 }
 
 // The user who has invited the buyer earns at their first rate. The user who has invited that user earns at their
@@ -138,14 +138,15 @@ const review = simulatedStepForAll('distributor', (account) => {
 
 type Application = Pick<DistributorRow, 'account' | 'name' | 'mobile' | 'form'>;
 
-function apply(application: Application) {
+/** Stores an application in place of the user's earlier record. */
+function storeApplication(application: Application) {
   run('DELETE FROM mall_distributors WHERE account = ?', application.account);
   insert('mall_distributors', { ...application, status: waiting, applied_at: timeChange(Date.now()) });
 }
-/** Stores an application, and has the office review it. */
+/** Stores an application, and has the office review it, or accepts it at once. */
 export const applyAsDistributor = (application: Application) =>
   transaction(() => {
-    apply(application);
+    storeApplication(application);
     // '3': the mall accepts everybody at once.
     if (rule.share_condition === '3') acceptDistributor(application.account);
     else review(application.account);
@@ -163,6 +164,7 @@ onAccountsMerged((from, into) => {
     into,
   );
   if (other) run('DELETE FROM mall_distributors WHERE account = ?', other.account);
+  // A review that was requested for the account `from` no longer finds the record.
   if (best?.status === waiting) review(into);
 });
 
@@ -198,7 +200,7 @@ const setState = (phone: string, state: number) =>
     if (!person) throw new Refusal('用户不存在', 404);
     const { id: account, name } = person;
     const { level = 0 } = distributorOf(account) ?? {};
-    apply({ account, name, mobile: phone, form: '[]' });
+    storeApplication({ account, name, mobile: phone, form: '[]' });
     if (state === refused) refuseDistributor(account, '资料不完整，请补充后再申请');
     if (state === distributor || state === removed) acceptDistributor(account);
     if (state === removed) removeDistributor(account, '长期没有推广');

@@ -98,7 +98,8 @@ answer(
   regionApply,
   v.object({ ...applicantFields, region: text(9) }),
   ({ asked: { region, ...applicant }, user }) => {
-    if (!countyAt(regionTree(), region).length) throw new Refusal('请选择代理区域');
+    const isCounty = countyAt(regionTree(), region).length > 0;
+    if (!isCounty) throw new Refusal('请选择代理区域');
     return apply('region', user.id, applicant, Number(region));
   },
 );
@@ -117,6 +118,7 @@ answer(clearLevelUp, ({ user }) => {
 });
 
 answer(regionInfo, ({ user }) => {
+  // The freight is left out, as agents earn nothing on it.
   const { count, cents } = row<{ count: number; cents: number }>(
     `SELECT count(*) AS count, coalesce(sum(${SPENT_SQL} - freight), 0) AS cents
      FROM ${commissionsAs('region')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1`,

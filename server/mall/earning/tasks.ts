@@ -25,7 +25,7 @@ export const requiredCategories = () =>
 
 /**
  * Condition in SQL for order lines with goods that the mall asks for. The setting `share_goods_status` is 1 for any
- * goods, 2 for certain goods, and 3 for certain categories.
+ * goods, 2 for certain goods, and 3 for certain categories. With 2, goods that were taken off the shelf don't count.
  */
 function countingLinesSql() {
   const { share_goods_status } = shareSetting();
@@ -49,8 +49,8 @@ interface Purchase {
 export const purchasesOf = (account: number) =>
   rows<Purchase>(
     `SELECT payment, sum(${SPENT_SQL}) AS cents, max(EXISTS (
-       SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND ${countingLinesSql()}
-       AND paid > gone_paid + (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE line = line.id AND is_refund = 1)
+       SELECT 1 FROM mall_order_lines AS sold WHERE order_id = mall_orders.id AND ${countingLinesSql()}
+       AND paid > gone_paid + (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE line = sold.id AND is_refund = 1)
      )) AS counts
      FROM mall_orders WHERE account = ? AND ${SOLD_SQL} GROUP BY payment`,
     account,
@@ -88,7 +88,7 @@ export function invitationFor(
   payment: number,
 ): Pick<PayResult, 'shareCheck' | 'becomeCondition'> {
   const noInvitation = { shareCheck: false, becomeCondition: '' };
-  // `distributorOf` also finds users who have applied.
+  // `distributorOf` also finds users who have applied, even if they were refused.
   if (isDistributionClosed() || distributorOf(account)) return noInvitation;
   const purchases = purchasesOf(account);
   const becomeCondition = fulfilledTask(purchases);

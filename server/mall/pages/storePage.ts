@@ -14,7 +14,7 @@ import type { GoodsModule } from '@/resources/mall/pages/template';
 
 /** The profile of a shop, for the pages about it. `face` is how the shop describes itself. */
 export function storeProfileOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreProfile {
-  // The address is that of the shop's first store.
+  // The address is that of the shop's first store. Without a position (`undefined`) stores aren't sorted by distance.
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
   return {
@@ -69,6 +69,7 @@ answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
   return { data: designOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), profile), mch: profile };
 });
 
+// Only `storePage` counts visits: this call doesn't pass the user on.
 answerAll(storeBar, v.object({ mch_id: id() }), ({ asked }) => ({
   navbar: designOf(shopToVisit(asked.mch_id).mch_id).bar,
 }));

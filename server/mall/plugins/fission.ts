@@ -238,6 +238,7 @@ const handOver = simulatedStep(
     const won = findWon(id);
     if (!won || won.done || isLate(won)) return;
     if (findPrize(won.prize).kind === 'goods') {
+      // Sold out: the winner can contact the customer service again later.
       if (!isAvailable(won)) return;
       reservePiece(won);
     }
@@ -291,7 +292,10 @@ function wonGoods({ reward_log_id }: Record<string, unknown>) {
   return prize && needsOrder(prize) ? { ...won!, attr: prize.what } : undefined;
 }
 
-/** The rules by which winners order goods, each once and free of charge; the function answers a refusal. */
+/**
+ * The rules by which winners order goods, each once and free of charge. `prizeSale` notes the order in the table
+ * fission_won; the last function answers a reason against ordering.
+ */
 const prizes = prizeSale(sign, 'fission_won', wonGoods, (won) => {
   if (isLate(won)) return '该奖品已超出兑换期限，无法领取';
   if (!isAvailable(won)) return `该奖品暂时缺货，请在${minuteText(won.until)}前再来领取`;

@@ -62,6 +62,7 @@ function orderFormFor(user: AccountRow, { address, ...form }: ClaimForm): Ordere
     num,
     cart_id: 0,
     form_id: 0,
+    // The app sends back the lines of the preview, which are in the order of `piecesOf`.
     form_data: requestedLines[index]?.form_data ?? [],
   }));
   // `mch_id` 0: only the mall's own goods can be gifts. The other zeros: neither a coupon nor points apply.
@@ -69,7 +70,10 @@ function orderFormFor(user: AccountRow, { address, ...form }: ClaimForm): Ordere
   return { ...form, ...address, list: [{ ...requestedShop!, ...fixedFields }] };
 }
 
-/** Orders the delivery of a receiver's share, and answers the payment for the freight. */
+/**
+ * Orders the delivery of a receiver's share, and answers the payment for the freight. Validates the form, as demo data
+ * call this function without a request.
+ */
 export const orderClaim = (user: AccountRow, form: unknown) =>
   submit(user, orderFormFor(user, v.parse(claimForm, form)), CLAIM);
 
@@ -88,6 +92,7 @@ const submittedForm = v.object({
   address: contact,
   list: shopFormsWith({ goods_list: list(answeredLine) }),
 });
+// `doOnce` reads the idempotency key from the form: a form that is sent again places no second order.
 answer(claimGift, v.object({ form_data: recordOrJson(submittedForm) }), ({ asked: { form_data }, user }) =>
   doOnce(user.id, form_data, () => ({ token: orderClaim(user, form_data).no })),
 );

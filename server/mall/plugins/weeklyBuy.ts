@@ -173,6 +173,7 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   });
   if (!own.group_id) {
     // Without a choice: the lowest price of a period. The stock has to be enough for the smallest number of periods.
+    // The page gets the whole stock, and divides it by the number of periods that the buyer chooses.
     const prices = groups.flatMap((group) => priceIn(group, attr) ?? []);
     if (!prices.length) return;
     return { ...offerAt(Math.min(...prices), num), left: stock >= groups[0]!.number ? stock : 0 };
@@ -379,6 +380,7 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
         title: '',
         number: group.number,
         attr: goods.attr.map((attr) => {
+          // `goods.attr` leaves out kinds that aren't in the sale: all others have a price in each group.
           const price = priceIn(group, attr.id)!;
           return {
             ...attr,
@@ -434,6 +436,7 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const payment = submit(user, form, sign);
   // The payment has the ids of its orders: here there is only one.
   const [order] = JSON.parse(payment.reference) as [number];
+  // Stores the bill at the simulated Alipay: refunds need it.
   alipayOrder(payment);
   completePayment(payment, 'alipay');
   // Takes away the chances in prize games that the order has brought.

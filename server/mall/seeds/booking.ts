@@ -3,7 +3,7 @@ import type { GoodsSeed, Shelf } from './goods';
 /** The fields that all services below have in common: buyers book them (`form-goods`), and come to a store. */
 const visit = { type: 'form-goods', ways: ['offline'] } satisfies Partial<GoodsSeed>;
 
-/** Services at the mall's stores, as goods that the mall sells from the first start. Prices are in yuan. */
+/** Services at the mall's stores: the demo goods of its category 到店服务. Prices are in yuan. */
 export const atStores: Shelf = {
   到店服务: [
     {

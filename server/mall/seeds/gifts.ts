@@ -37,7 +37,7 @@ const gift = (
   more: Partial<GiftSeed> = {},
 ): GiftSeed => ({ from, words, days, goods, participants, ...more });
 
-/** The first of the fixed ids; all other gifts have random ones. */
+/** The first of the fixed ids. All other gifts have random ones, which are as long. */
 const FIRST_FIXED_ID = 2e14 + 1;
 /** A neighbour's draw that lacks one person: the next user who opens it starts the draw. */
 const lacksOne = (from: string, words: string, goods: GiftSeed['goods'], index: number) =>

@@ -13,8 +13,8 @@ import { MINUTE } from '@/resources/base/time';
 import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /**
- * The id of the demo merchant's shop. Its orders were paid online; at its counter customers also buy things that they
- * haven't ordered before. Orders of all other shops are paid in cash on pickup.
+ * The id of the demo merchant's shop. The orders that it has handed over today were paid online, those of all other
+ * shops in cash on pickup. At its counter customers also buy things that they haven't ordered before.
  */
 const MERCHANT_SHOP = 3;
 
