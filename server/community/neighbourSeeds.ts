@@ -1,3 +1,4 @@
+import '../account/outsideLogin';
 import { joinHousehold, openHousehold } from './household';
 import { assignRole } from '../account/role';
 import { accountByPhone, demo } from '../base/accountRecords';
@@ -7,6 +8,13 @@ import { communities } from '../town/places';
 import { demoPassword } from '../base/password';
 import { roles, type Role } from '@/resources/account/account';
 import { partsOfTown } from '@/resources/base/operator';
+
+/**
+ * Condition in SQL for the accounts of simulated neighbours: they have a picture, and no way to log in. Users who log in
+ * by WeChat or Alipay may have no phone number, either.
+ */
+export const IS_NEIGHBOUR_SQL =
+  'phone IS NULL AND headerimg IS NOT NULL AND id NOT IN (SELECT account FROM outside_accounts)';
 
 /** The ids of three communities: that of the demo resident, and two others. */
 const [homeCommunity, secondCommunity, thirdCommunity] = communities.map(({ id }) => id) as [

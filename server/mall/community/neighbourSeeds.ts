@@ -1,4 +1,4 @@
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { NEEDS_BUYERS, NEEDS_PIECES, onOpened, type ActivityRow } from './activities';
 import { seedCaptains, type Captain } from './groupCaptains';
 import { arrive, endActivity } from './course';
@@ -61,7 +61,7 @@ function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0,
   // Accounts without a phone number are simulated neighbours. They are sorted differently for each captain and
   // activity, so that not always the same ones buy.
   const neighbours = rows<AccountRow>(
-    `SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL AND id <> ?
+    `SELECT * FROM accounts WHERE ${IS_NEIGHBOUR_SQL} AND id <> ?
      ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
     captain.account,
     captain.account + id,

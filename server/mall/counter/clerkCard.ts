@@ -17,6 +17,7 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { mallPageOfRows } from '../../base/paging';
 import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import type { Call } from '@/resources/base/call';
 import { minuteText, timeChange } from '@/resources/base/format';
 import { CARD_CODE_TTL, cardCode, type MallCard } from '@/resources/mall/people/card';
@@ -251,7 +252,7 @@ function seed() {
   );
 
   const holders = rows<{ id: number }>(
-    'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT 20',
+    `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id LIMIT 20`,
   );
   let givenCards = 0;
   for (const store of stores) {

@@ -89,7 +89,8 @@ answerAll(shareStatusNow, ({ user }) => {
     orderPrice: purchases.length ? centsText(largestPurchase(purchases)) : null,
     totalOrderPrice: purchases.length ? centsText(totalSpent(purchases)) : null,
     // What users have to buy to become distributors. 2: certain goods. 3: goods of certain categories.
-    goodsList: share_goods_status === 2 ? shownGoods(findGoods(REQUIRED_GOODS_SQL), user) : [],
+    goodsList:
+      share_goods_status === 2 ? shownGoods(findGoods(`onShelf = 1 AND ${REQUIRED_GOODS_SQL}`), user) : [],
     catList:
       share_goods_status === 3
         ? requiredCategories().map(({ id, name: label }) => ({ label, value: id }))

@@ -14,7 +14,7 @@ import type { ShareTask } from '@/resources/mall/earning/distributor';
  * None of them is cheap. Otherwise many users would fulfil the condition by a small first purchase. The invitation to
  * become a distributor would then cover the rewards on the page with the payment's result.
  */
-export const REQUIRED_GOODS_SQL = `onShelf = 1 AND (${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
+export const REQUIRED_GOODS_SQL = `(${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
   .map((name) => `name LIKE '${name}%'`)
   .join(' OR ')})`;
 /** The categories of which users have to buy goods, if the mall asks for certain categories. */
@@ -25,7 +25,7 @@ export const requiredCategories = () =>
 
 /**
  * Condition in SQL for order lines with goods that the mall asks for. The setting `share_goods_status` is 1 for any
- * goods, 2 for certain goods, and 3 for certain categories. With 2, goods that were taken off the shelf don't count.
+ * goods, 2 for certain goods, and 3 for certain categories.
  */
 function countingLinesSql() {
   const { share_goods_status } = shareSetting();

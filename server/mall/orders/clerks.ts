@@ -1,4 +1,4 @@
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import '../goods/shops';
 import { storeOf } from '../goods/store';
 import { findOrder, type OrderRow } from '../orderRecords';
@@ -24,7 +24,7 @@ table(
     const clerk = accountByPhone(demo.clerk)!.id;
     // Made-up neighbours, who have no phone number: two for each store.
     const neighbours = rows<{ id: number }>(
-      'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id DESC LIMIT ?',
+      `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id DESC LIMIT ?`,
       2 * stores.length,
     );
     stores.forEach(({ id: store }, index) => {

@@ -1,4 +1,4 @@
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { maskedName } from '../member';
 import { submit } from './checkout';
@@ -19,7 +19,7 @@ const SHOWN = 8;
 table('', () => {
   // Made-up neighbours have no phone number.
   const buyers = rows<AccountRow>(
-    'SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
+    `SELECT * FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id LIMIT ?`,
     SHOWN,
   );
   // Ordinary goods that anyone can buy one piece of, and pick up at a store.
@@ -36,7 +36,7 @@ table('', () => {
     completePayment(submit(buyer, orderFormOf({ ...form, ...contact }), withoutSale), 'wxpay');
     const minutesAgo = index * 47 + 3;
     run(
-      'UPDATE mall_orders SET created_at = ? WHERE account = ?',
+      'UPDATE mall_orders SET created_at = ? WHERE id = (SELECT max(id) FROM mall_orders WHERE account = ?)',
       timeChange(Date.now() - minutesAgo * MINUTE),
       buyer.id,
     );

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import {
   findGoods,
   goodsOf,
@@ -591,7 +591,7 @@ table('', () => {
   }
   const resident = accountByPhone(demo.resident)!.id;
   const neighbours = rows<{ id: number }>(
-    'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id',
+    `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id`,
   ).map(({ id }) => id);
   const now = Date.now();
   // Bargains that the demo resident has begun `days` days and five hours ago. The first of the `cuts` is by the

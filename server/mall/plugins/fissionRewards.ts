@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, goodsForPicker } from '../goods/goods';
 import { takePieces, returnToStock } from '../goods/stock';
 import { cardOffer, cardsFrom } from '../people/card';
@@ -167,11 +167,6 @@ export function addReward(account: number, prize: PrizeRow) {
 }
 /** The name of a won reward in the logs of points and balance, and on the coupons and cards that it has brought. */
 const causeOf = (won: number) => `fission ${won}`;
-
-/**
- * Condition in SQL for the accounts of simulated neighbours: they have a picture, and no phone number to log in with.
- */
-const IS_NEIGHBOUR_SQL = 'phone IS NULL AND headerimg IS NOT NULL';
 
 /** Adds a participant, who wins the first reward. */
 export function addParticipant(activity: number, account: number, inviter: number | null = null) {

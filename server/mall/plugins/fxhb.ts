@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { findGoods, shownGoods } from '../goods/goods';
 import { unguessableNumber } from '../people/card';
 import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
@@ -73,8 +73,7 @@ table(
     const resident = accountByPhone(demo.resident)!;
     const packet = startPacket(resident, { total: 30_00, people: 5, time: HOUR }, 1);
     // Any four simulated neighbours: they have a picture, and no phone number to log in with.
-    const neighboursSql =
-      'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
+    const neighboursSql = `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} LIMIT 4 OFFSET 1`;
     for (const { id } of rows<{ id: number }>(neighboursSql)) addPerson(packet, id);
     payShares(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
     // Dated yesterday, so that it doesn't count for today's limit.

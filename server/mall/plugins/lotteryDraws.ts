@@ -1,10 +1,9 @@
 import { randomInt } from 'node:crypto';
-import '../../community/neighbourSeeds';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { goodsCalled, goodsOf, goodsForPicker } from '../goods/goods';
 import { takePieces, returnToStock } from '../goods/stock';
 import { notifyOfReturned } from '../orders/returned';
 import { series } from '../seeds/lottery';
-import { outsideAccountOf } from '../../account/outsideLogin';
 import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -234,7 +233,7 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
   const resident = accountByPhone(demo.resident)!.id;
   // The calculation with ids only mixes the neighbours, in another order for each draw.
   const people = rows<{ id: number }>(
-    `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY (id * 7 + ?) % 29, id LIMIT ?`,
+    `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY (id * 7 + ?) % 29, id LIMIT ?`,
     place * 5,
     neighbours,
   );
@@ -245,19 +244,16 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
   );
 }
 
-/**
- * Whether an account is a simulated neighbour: they can't log in, and never order what they win. Users who log in by
- * WeChat or Alipay (`outsideAccountOf`) may have no phone number, either.
- */
-const isSimulated = (id: number) =>
-  !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideAccountOf({ id });
+/** Whether the participant is a simulated neighbour, who neither gets notices nor orders the prize. */
+const isNeighbour = (account: number) =>
+  Boolean(row(`SELECT 1 FROM accounts WHERE id = ? AND ${IS_NEIGHBOUR_SQL}`, account));
 
 /** Notifies all participants of a draw of its result. */
 function notifyAll({ id, goods }: DrawRow) {
   const page = `/plugins/lottery/detail/detail?lottery_id=${id}`;
   const { name } = goodsOf(goods);
   for (const { account, won } of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id)) {
-    if (isSimulated(account)) continue;
+    if (isNeighbour(account)) continue;
     const notice = won
       ? `${noticeHtml`恭喜您，在抽奖中抽中了“${name}”。`}<a href="${page}">领取奖品</a>`
       : `${noticeHtml`“${name}”已开奖，很遗憾，您没有抽中。`}<a href="${page}">查看详情</a>`;
@@ -283,7 +279,7 @@ export function drawWinners(id: number) {
   for (const [account, code] of winners)
     run('UPDATE lottery_entries SET won = ? WHERE lottery = ? AND account = ?', code, id, account);
   notifyAll(draw);
-  const prizesToOrder = [...winners.keys()].filter((account) => !isSimulated(account)).length;
+  const prizesToOrder = [...winners.keys()].filter((account) => !isNeighbour(account)).length;
   if (prizesToOrder < draw.stock) returnToStock(draw.attr, draw.stock - prizesToOrder);
 }
 onJob(DRAW_ENDS, (id) => drawWinners(Number(id)));

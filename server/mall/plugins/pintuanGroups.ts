@@ -3,6 +3,7 @@ import { linesOf, type OrderRow } from '../orderRecords';
 import { closeOrder, dropOrder } from '../orders/orderSteps';
 import { insert, row, rows, run, table } from '../../base/database';
 import { scheduleJob, onJob } from '../../base/due';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { HOUR } from '@/resources/base/time';
 import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
 
@@ -124,7 +125,7 @@ function openGroup({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR)
 export const seatNeighbours = (group: number, count: number) =>
   run(
     `INSERT INTO mall_group_seats (in_group, account, taken)
-     SELECT ?, id, 1 FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
+     SELECT ?, id, 1 FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
     group,
     group,
     count,

@@ -4,6 +4,7 @@ import { clerksAt } from '../../mall/orders/clerks';
 import { orderAtCounter } from '../../mall/counter/counterSale';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import '../../mall/counter/teller';
+import { IS_NEIGHBOUR_SQL } from '../../community/neighbourSeeds';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import type { AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
@@ -69,7 +70,7 @@ const earlierToday = (minutes: number) =>
 table('', () => {
   // Accounts without a phone number are simulated neighbours.
   const buyers = rows<{ id: number; name: string }>(
-    'SELECT id, name FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT 15',
+    `SELECT id, name FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id LIMIT 15`,
   ).map(({ id, name }): SeedBuyer => ({
     account: id,
     name,
