@@ -38,7 +38,8 @@ table(
   },
 );
 
-// Only one address can be the default: after a merge, it is that of the remaining account.
+// After a merge of two accounts there can only be one default address. So the account that ends loses its own, also if
+// the remaining account has none.
 onAccountsMerged((from) => run(`UPDATE addresses SET acquiescent = '1' WHERE account = ?`, from));
 
 /** The columns that the app gets. */

@@ -120,7 +120,7 @@ local('/local/provider/bill', v.object({ no: text() }), (asked) => {
 
 const payForm = v.object({ no: text(), provider: oneOf(['alipay', 'wxpay']) });
 
-/** Is called when the user pays in the payment dialog. */
+/** Is called when the user pays in the payment dialog. The seller makes sure that a bill counts only once. */
 local('/local/provider/pay', payForm, async ({ provider, no }) => {
   const { seller, amount } = billOf(no);
   const notice = JSON.stringify({ no, amount, provider } satisfies Notice);

@@ -40,7 +40,8 @@ function refuseClosed(order: OrderRow) {
 const { 0: NO_REASON_TO_REFUSE, 2: NO_REASON_TO_CANCEL } = noReason;
 
 // `answerOffice` and `answerEither` answer calls of both offices, the mall's and the merchants'. They differ only in
-// the calls' addresses: with `answerOffice` each office has its own, with `answerEither` both use the same.
+// the calls' addresses: with `answerOffice` each office has its own, with `answerEither` both use the same. In both,
+// `user` is the officer; `orderFor` and `periodicOrder` refuse the orders of other offices.
 
 const byId = { order_id: id() };
 /** Values of `status`: the office agrees to cancel an order as the buyer has asked, or refuses. */
@@ -65,7 +66,10 @@ answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark 
   }),
 );
 
-/** Cancels an order that the buyer hasn't asked to cancel; if some goods were sent already, only the rest. */
+/**
+ * Cancels an order that the buyer hasn't asked to cancel, and refunds what was paid. If some goods were sent already,
+ * this only concerns the rest.
+ */
 answerOffice(forceCancel, cancelling, ({ asked: { order_id, remark }, user }) =>
   transaction(() => {
     const order = orderFor(user, order_id);
@@ -115,6 +119,7 @@ answerOffice(updatePrice, priceForm, ({ asked, user }) =>
     const currentAmount = centsText(dueOf(order));
     const hasChangedSince = asked.total_pay_price && asked.total_pay_price !== currentAmount;
     if (hasChangedSince) throw new Refusal(`订单价格刚改为￥${moneyText(currentAmount)}，请确认后再改`);
+    // Refuses orders that are paid or closed.
     changePrice(order.id, { goods: asked.total_price, freight: asked.express_price });
     return '改价成功';
   }),
@@ -132,6 +137,7 @@ const period = { ...byId, week_number: id() };
 answerEither(confirmPeriodForBuyer, v.object(period), ({ asked: { order_id, week_number }, user }) =>
   transaction(() => {
     const { order } = periodicOrder(user, order_id);
+    // The buyer isn't told again if the delivery was already confirmed.
     if (receiveDelivery(order, week_number)) tellReceived(order_id, `第${week_number}期`);
     return '确认收货成功';
   }),

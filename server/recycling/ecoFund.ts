@@ -102,7 +102,8 @@ const padDate = (date: string) =>
 
 /** Answers the yuan spent on one day: the app asks only for today. */
 answer(spentSince, v.object({ startTime: text(10) }), ({ asked, user }) => {
-  const payments = ecoFund.entries(user.id, 'pickup paid', padDate(asked.startTime));
+  const day = padDate(asked.startTime);
+  const payments = ecoFund.entries(user.id, 'pickup paid', day);
   // Payments are negative entries.
   return payments.reduce((sum, { cents }) => sum - cents, 0) / 100;
 });

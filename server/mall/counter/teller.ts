@@ -68,7 +68,10 @@ onNewPassword((account) =>
   ),
 );
 
-/** A pay code with its QR picture, which opens the clerk's payment page. `root` is the address of this server. */
+/**
+ * A pay code with its QR picture, which opens the clerk's payment page while the code is valid. `root` is the address
+ * of this server.
+ */
 const shownCode = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
   pay_code: code,
   file_path: codeFor(
@@ -117,6 +120,7 @@ function paymentDetails(id: number): CounterPayment {
     shop_name: storeOf(counterPaymentOf(order).store)!.name,
     pay_time: minuteText(order.created_at),
     order_id: id,
+    // Cancelling a paid order refunds it.
     is_refund: order.cancel_status === 1 ? 1 : 0,
   };
 }

@@ -26,7 +26,7 @@ import {
   type CartLine,
   type CartShop,
 } from '@/resources/mall/orders/cart';
-import { maxQuantity, priceOf, whyCannotBuy } from '@/resources/mall/goods/goods';
+import { FOR_CART, maxQuantity, priceOf, whyCannotBuy } from '@/resources/mall/goods/goods';
 
 // The lines of all carts. A line that was put in from a sale has the sale's name (`sign`) and its own data (`own`), and
 // is ordered in that sale. Phones remember lines by their ids, so no id is used twice.
@@ -37,8 +37,8 @@ table(`CREATE TABLE mall_cart (
 );`);
 
 /**
- * Adds up the pieces in the carts of two accounts when they are merged. `cart` is the table, `keys` are its columns
- * that tell lines apart.
+ * Adds up the pieces in the carts of two accounts when they are merged; `mergeAccounts` then deletes the lines of the
+ * account that ends. `cart` is the table, `keys` are its columns that tell lines apart.
  */
 export const joinPieces = (cart: string, keys: string) =>
   onAccountsMerged((from, into) =>
@@ -90,10 +90,9 @@ function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, otherKinds: nu
   const attr = goods.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
   // The stock limits one kind; the number that a user can buy limits all kinds together.
-  const forCart = true;
   const reason =
-    whyCannotBuy(goods, attr, num, forCart) ??
-    whyCannotBuy(goods, { stock: Infinity }, otherKinds + num, forCart);
+    whyCannotBuy(goods, attr, num, FOR_CART) ??
+    whyCannotBuy(goods, { stock: Infinity }, otherKinds + num, FOR_CART);
   if (reason) throw new Refusal(reason);
 }
 
@@ -182,8 +181,10 @@ function shownLines(user: AccountRow, found: CartRow[]) {
     const offers = offersFor(soldInSale);
     soldInSale.lines.forEach((line, index) => {
       const offer = offers?.[index];
+      // `begins` is missing once the sale has begun.
       saleChanges.set(line, offer?.begins ?? offer?.ends);
       const closed = whyClosed(shopOf(line.goods.mch));
+      // `whyNot` has the sale's own rules: here they are applied to each line alone.
       reasons.set(line, closed ?? lineReasons[index] ?? sale.whyNot?.({ ...soldInSale, lines: [line] }));
     });
   }

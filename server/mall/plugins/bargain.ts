@@ -179,7 +179,7 @@ const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
 const isRunning = (bargain: BargainRow) => statusOf(bargain) === 0;
 
 /** Why the goods of a running bargain can't be bought now, as a message; empty if they can, or if it doesn't run. */
-const whyNotBuy = (bargain: BargainRow) =>
+const whyGoodsClosed = (bargain: BargainRow) =>
   isRunning(bargain) ? whyClosed(goodsForPicker(bargain.goods), bargain.attr) : '';
 
 /**
@@ -247,7 +247,7 @@ join({
   ],
   deals: { name: '砍价', picture: 'bargain', page: '/plugins/bargain/index/index', place: 110 },
   deleted({ id, gone }) {
-    // Only some kinds were deleted: `whyNotBuy` tells the users whose kind is missing.
+    // Only some kinds were deleted: `whyGoodsClosed` tells the users whose kind is missing.
     if (!gone) return;
     rows<{ id: number }>('SELECT id FROM mall_bargains WHERE goods = ? AND ends > ?', id, Date.now()).forEach(
       (bargain) => endBargain(bargain.id),
@@ -318,7 +318,7 @@ const ENDS_SOON = 'bargain ends soon';
 onJob(ENDS_SOON, (id) => {
   const bargain = findBargain(Number(id));
   // The bargain may have ended while the server was off.
-  if (!isRunning(bargain) || whyNotBuy(bargain)) return;
+  if (!isRunning(bargain) || whyGoodsClosed(bargain)) return;
   const { account, goods, now, ends } = bargain;
   const [name, endTime, price] = [goodsOf(goods).name, minuteText(timeChange(ends)), centsText(now)];
   const notice = noticeHtml`“${name}”的砍价将在${endTime}结束，现在是${price}元。`;
@@ -339,6 +339,7 @@ function addBargain(
   return insert('mall_bargains', { id: unguessableNumber(), ...bargain });
 }
 
+// The app expects a ticket, though the bargain has already begun.
 answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const bargain_order_id = beginBargain(user, goods_id);
   return runWithTicket(user, () => ({ bargain_order_id }));
@@ -370,7 +371,8 @@ function checkCut(user: AccountRow, bargain: BargainRow) {
 /** Cuts the price of a bargain by a random amount; answers the amount in cents. */
 function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
   const aboveFloor = now - floor;
-  // Each cut that is still to come takes off a cent at least.
+  // Each cut that is still to come takes off a cent at least. If the shop's price has risen again after the floor was
+  // reached, no cuts are left: then this one takes off all the rest.
   const cutsLeft = Math.min(aboveFloor, people - cuts);
   const cents = nextCut(aboveFloor, cutsLeft, Math.random());
   insert('mall_bargain_cuts', { bargain, account, cents, at: timeChange(at) });
@@ -381,6 +383,7 @@ answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order
   const bargain = findBargain(bargain_order_id);
   checkCut(user, bargain);
   return runWithTicket(user, (): CutMade => {
+    // The app gets this refusal in answer to `cutMade`.
     if (bargain.now <= bargain.floor) throw new Refusal(LOWEST_PRICE_REACHED);
     const price = centsText(addCut(user.id, bargain));
     return {
@@ -438,7 +441,7 @@ answerAll(
       order_id: isMine && unpaid ? order_id! : 0,
       is_mine: isMine ? 1 : 0,
       has_cut: user && hasCut(user, bargain) ? 1 : 0,
-      why_not: whyNotBuy(bargain),
+      why_not: whyGoodsClosed(bargain),
       initiator_avatar: headerimg ?? '',
       initiator_nickname: name,
       cover_pic: pictureOf(pick, kind) || pick.cover_pic,
@@ -488,7 +491,7 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
       order_no: order_no ?? '',
       is_pay: order_id && !unpaid ? 1 : 0,
       is_closed: closed,
-      why_not: whyNotBuy(bargain),
+      why_not: whyGoodsClosed(bargain),
     };
   });
   return { list, pagination };
@@ -511,10 +514,12 @@ answerAll(bargainGoods, v.object(paging), ({ asked, user }) => {
   return { list, pagination };
 });
 
+/** The pictures of the banner, by the beginning of the names of their goods. */
+const bannerPictures = { 羊毛围巾手套礼盒: 'scarf-2', 茉莉花茶: 'tea-1' };
 answerAll(bargainBanner, () => ({
-  list: ['羊毛围巾手套礼盒', '茉莉花茶'].flatMap((name, index) => {
+  list: Object.entries(bannerPictures).flatMap(([name, picture]) => {
     const [goods] = findGoods(`${onOffer()} AND instr(name, ?) = 1`, name);
-    const pic_url = `/images/mall/topics/${['scarf-2', 'tea-1'][index]}.png`;
+    const pic_url = `/images/mall/topics/${picture}.png`;
     return goods ? [{ pic_url, page_url: `/plugins/bargain/goods/goods?goods_id=${goods.id}` }] : [];
   }),
 }));

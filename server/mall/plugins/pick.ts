@@ -150,8 +150,8 @@ function whyNot({ user, lines, entry }: Sold) {
   const cart = linesOf(user.id).filter((line) => line.activity === activity.id);
   const isInCart = (line: Sold['lines'][number]) =>
     cart.some(({ id, attr }) => id === cartLineOf(line) && attr === line.attr.id);
-  if (new Set(lines.map(cartLineOf)).size < lines.length || !lines.every(isInCart))
-    return '凑单有变动，请返回凑单页查看';
+  const hasRepeatedLine = new Set(lines.map(cartLineOf)).size < lines.length;
+  if (hasRepeatedLine || !lines.every(isInCart)) return '凑单有变动，请返回凑单页查看';
   const missing = missingForSet(
     sumOf(lines, ({ num }) => num),
     activity.num,
@@ -170,7 +170,8 @@ join({
     sign,
     pageOf: (goods) => `/plugins/pick/detail/detail?goods_id=${goods}`,
     allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
-    // The sale's own data on an order line: `line`, the id of the line in the sale's cart.
+    // The sale's own data on an order line: `line`, the id of the line in the sale's cart. `whyNot` refuses order lines
+    // without it.
     own: v.pipe(
       v.object({ cart_id: maybe(id()) }),
       v.transform(({ cart_id }) => ({ line: cart_id })),
@@ -205,13 +206,11 @@ function shownPicks(found: GoodsWithStock[], user?: AccountRow) {
   }));
 }
 
-const activityOver = () => new Refusal('活动已结束，下一场马上开始');
-
 /** The parameters of the goods list. `page` is missing if the app only needs the rules. */
 const listFilter = v.object({ ...paging, page: maybe(paging.page), keyword: maybe(text()) });
 answerAll(pickIndex, listFilter, ({ asked, user }) => {
   const activity = running();
-  if (!activity) throw activityOver();
+  if (!activity) throw new Refusal('活动已结束，下一场马上开始');
   const { id, title, banner, num, colours } = activity;
   // No filters; `sort` 4 is the number sold, `sort_type` -1 descending.
   const filter = { cat_id: 0, coupon_id: 0, mch_id: 0, full_reduce: 0, sort: 4, sort_type: -1 };
@@ -258,7 +257,7 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 /** The goods and the kind of a cart line, as its owner can buy them now. */
-function kindIn(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr'>) {
+function goodsAndKindOf(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr'>) {
   const goods = goodsToPick(goodsOf(line.goods), user, { sign, kind: line.attr });
   const kind = goods.attr.find(({ id }) => id === line.attr);
   if (!kind) throw new Refusal('请先选规格');
@@ -271,7 +270,7 @@ answerAll(pickCart, ({ user }) => {
   const lines = user ? linesOf(user.id) : [];
   const shown = lines.map((line): PickLine => {
     const { id, goods: goods_id, attr: attr_id, num, activity: pick_activity_id } = line;
-    const { goods, kind } = kindIn(user!, line);
+    const { goods, kind } = goodsAndKindOf(user!, line);
     const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
     // A kind that the shop has deleted (`gone`) has no stock, either.
     const reason = kind.stock
@@ -305,7 +304,7 @@ answerAll(pickCart, ({ user }) => {
 
 /** Refuses more pieces of a kind than this user can buy. */
 function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'num'>) {
-  const { goods, kind } = kindIn(user, line);
+  const { goods, kind } = goodsAndKindOf(user, line);
   const reason = whyCannotBuy(goods, kind, line.num, FOR_CART);
   if (reason) throw new Refusal(`${goods.name}：${reason}`);
 }

@@ -170,19 +170,20 @@ const designFields = {
 answer(summaryPoster, ({ user, root }) => {
   const { day, pay_num, percentage } = summaryOf(user);
   const bought = pay_num ? `，带回家${pay_num}件好物` : '';
-  const share = Math.round(100 * percentage);
+  // `percentage` is a share from 0 to 1.
+  const percent = Math.round(100 * percentage);
   const shared = {
-    says: '的购物故事',
+    says: '的购物故事', // after the user's name
     goods_name: `在${shopOf(0).name}的第${day}天${bought}`,
     pics: ['/images/mall/foot/poster.png'],
-    price: share ? `超过${share}%的客户` : '一起逛逛',
+    price: percent ? `超过${percent}%的客户` : '一起逛逛',
   };
   return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
 });
 
 const goods_id = id();
 
-/** The call for posters of ordinary goods. For sales without an own call, the app sends it with their `sign`. */
+/** The call for posters of ordinary goods. Sales without a call of their own use it, too, with their `sign`. */
 const ordinaryCall = posterCallsOf().usual;
 /** For `ordinaryCall`: the functions that draw the posters of each sale, by its name; '' is for ordinary goods. */
 const posterDrawers = new Map<

@@ -8,8 +8,9 @@ export interface GamePrize {
   /** In yuan. */
   balance?: number;
   integral?: number;
-  /** The name of the coupon, and the beginning of the goods' name. */
+  /** The name of the coupon. */
   coupon?: string;
+  /** The beginning of the goods' name. */
   goods?: string;
 }
 
@@ -44,8 +45,8 @@ export const gamePrizes: Record<Game, GamePrize[]> = {
 };
 
 /**
- * What the demo resident has won so far, as indexes of the prizes above, the latest first. In each game, the first
- * goods that the resident won have already arrived.
+ * What the demo resident has won so far, as indexes of the prizes above, the latest first. Of the goods won
+ * in each game, the resident has only picked up the earliest.
  */
 export const wonBefore: Record<Game, number[]> = {
   pond: [4, 2, 7, 1, 4, 5, 7, 1, 2, 7, 6, 1, 7, 1, 5, 7, 2, 1, 4, 1, 2, 7, 5, 1, 7],
