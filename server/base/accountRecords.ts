@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { insert, row, rows, run, table, transaction } from './database';
-import { demoPassword, resetRateLimit } from './password';
+import { demoPasswordHash, resetRateLimit } from './password';
 import { daysAgo } from './days';
 import { LOGIN_TTL } from '@/resources/base/password';
 
@@ -66,7 +66,7 @@ table(
       insert('accounts', {
         name,
         phone,
-        password: demoPassword(),
+        password: demoPasswordHash(),
         headerimg: `/images/avatars/${avatars[index]}.png`,
         registered: daysAgo(283 + index * 41),
       }),

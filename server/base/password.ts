@@ -18,7 +18,7 @@ export async function hashPassword(password: string) {
 
 let hashedDemoPassword = '';
 /** The hash of the demo accounts' password. It is computed only once, as hashing is slow. */
-export function demoPassword() {
+export function demoPasswordHash() {
   const salt = randomBytes(16);
   return (hashedDemoPassword ||= `${salt.toString('hex')}:${scryptSync(settings.demoPassword, salt, 32).toString('hex')}`);
 }

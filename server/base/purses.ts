@@ -82,7 +82,7 @@ export function purse(kind: string, tooLittleMessage: string) {
     log: (account: number, period: string, page?: number, size?: number) =>
       findEntries(account, `at LIKE ? || '%'`, [period], page, size),
     /** All entries that have added to the purse ('in'), or all that have taken from it ('out'). */
-    changes: (account: number, direction: 'in' | 'out') =>
+    entriesByDirection: (account: number, direction: 'in' | 'out') =>
       findEntries(account, direction === 'in' ? 'cents > 0' : 'cents < 0'),
     /** An entry by its id, if it belongs to the account. */
     entry: (account: number, id: number) => findEntries(account, 'id = ?', [id])[0],

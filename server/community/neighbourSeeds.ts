@@ -5,7 +5,7 @@ import { accountByPhone, demo } from '../base/accountRecords';
 import { insert, row, table } from '../base/database';
 import { seedDrops } from '../recycling/drop';
 import { communities } from '../town/places';
-import { demoPassword } from '../base/password';
+import { demoPasswordHash } from '../base/password';
 import { roles, type Role } from '@/resources/account/account';
 import { partsOfTown } from '@/resources/base/operator';
 
@@ -36,7 +36,7 @@ table('', () => {
     insert('accounts', {
       name,
       headerimg: `/images/avatars/${(avatar % 8) + 1}.png`,
-      ...(phone && { phone, password: demoPassword() }),
+      ...(phone && { phone, password: demoPasswordHash() }),
     });
   /** The id of the user's room in a community. */
   const roomOf = (account: number, housingId = homeCommunity) =>

@@ -26,7 +26,7 @@ function counterGoodsOf(mch: number) {
   if (known) return known;
   const looks = { pictures: ['mall/counter/paid'], detail: '', unit: '笔' };
   // They are in no category (`[]`), and `gone` keeps them off the shop's shelf.
-  const goods = seedGoods([], { name: PAYMENT_TITLE, price: 0, sold: 0, mch, gone: true, ...looks });
+  const goods = seedGoods([], { name: PAYMENT_TITLE, price: 0, sold: 0, mch, offShelf: true, ...looks });
   const { id: attr } = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', goods)!;
   insert('mall_counter_goods', { mch, goods, attr });
   return { goods, attr };

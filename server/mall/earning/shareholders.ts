@@ -129,7 +129,7 @@ local(
  * Adds past periods at the first start of the servers: first months, then weeks. Finished orders count for the period
  * in which they were placed, as the day on which they were finished isn't stored.
  */
-export function pastPeriods() {
+export function addPastPeriods() {
   const today = new Date();
   let since = new Date(today.getFullYear(), today.getMonth() - 2, 1).getTime();
   // Moves the running period, which the first start has added, into the past.

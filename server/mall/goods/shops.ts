@@ -9,7 +9,7 @@ import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { id, whole } from '../../base/shapes';
 import { landmarks } from '../../town/town';
-import { demoPassword } from '../../base/password';
+import { demoPasswordHash } from '../../base/password';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/pages/shop';
 import type { StoreProfile } from '@/resources/mall/pages/storePage';
@@ -78,7 +78,7 @@ table(
         ...shop,
         id,
         owner: owner ? accountByPhone(owner)!.id : null,
-        password: owner ? demoPassword() : null,
+        password: owner ? demoPasswordHash() : null,
         opening: JSON.stringify(opening),
         ways: JSON.stringify(ways),
         face: JSON.stringify(face),

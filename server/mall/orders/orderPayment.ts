@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { cardOffer } from '../people/card';
 import { invitationFor } from '../earning/tasks';
 import { chancesOf, orderChances } from '../people/gameChances';
-import { reduceCharge, couponGiven, hasLostCoupon, releaseCharge } from '../people/coupon';
+import { reduceCharge, rewardCoupon, hasLostCoupon, releaseCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { emitOrderEvent } from '../orderEvents';
@@ -304,7 +304,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
       send_integral_num: sumOf(rewards, ({ integral = 0 }) => integral),
       send_balance: centsText(sumOf(rewards, ({ balance = 0 }) => balance)),
     },
-    user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
+    user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(rewardCoupon),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
     ...chancesWon(user.id, rewards),
     // An invitation to become a distributor, if this payment has fulfilled the condition for it.

@@ -15,7 +15,7 @@ test('each payment from the demo resident’s balance belongs to one of their or
     'SELECT no, total FROM mall_orders WHERE account = ?',
     resident.id,
   );
-  const spent = mallMoney.changes(resident.id, 'out');
+  const spent = mallMoney.entriesByDirection(resident.id, 'out');
   expect(spent.length).toBeGreaterThan(1);
   for (const { id, cents } of spent) {
     const { detail } = await resident.askMall(balanceLogDetail, { id });

@@ -8,7 +8,7 @@ import '../orders/recentPurchases';
 import '../plugins/diy';
 import './template';
 import { cardOffer, cardsHeld } from '../people/card';
-import { couponGiven } from '../people/coupon';
+import { rewardCoupon } from '../people/coupon';
 import { levelOf, memberLevels } from '../member';
 import { BAKING } from '../seeds/cards';
 import { COURSE, DONATION, forms, OPINION, ROOM, TRIP } from '../seeds/forms';
@@ -116,7 +116,7 @@ test('the reward of a form shows on the result page and with the sent form', asy
   const [coupon, card] = [1, BAKING];
   forms[OPINION]!.reward = { coupons: [coupon], cards: [card], level: 2 };
   const { form_id } = await send(OPINION, opinion);
-  const names = [couponGiven(coupon).name, cardOffer(card).name, memberLevels[1]!.name];
+  const names = [rewardCoupon(coupon).name, cardOffer(card).name, memberLevels[1]!.name];
   expect((await me.askMall(formResult, { form_id })).send_data).toEqual([
     { label: '赠送会员', value: names[2] },
     { label: '赠送优惠券', value: `1张${names[0]}` },

@@ -5,7 +5,7 @@ import { payReward, rewardFor, undoReward, type Reward } from '../people/rewards
 import { forms } from '../seeds/forms';
 import { themeNow } from './config';
 import { cardOffer } from '../people/card';
-import { couponGiven } from '../people/coupon';
+import { rewardCoupon } from '../people/coupon';
 import { memberLevels } from '../member';
 import { keepUploadedFiles } from '../ownFiles';
 import { findOrder } from '../orderRecords';
@@ -460,7 +460,7 @@ function rewardRows({ integral, balance, coupons = [], cards = [], level, chance
     ...(integral ? [{ label: '赠送积分', value: `${integral}积分` }] : []),
     ...(balance ? [{ label: '赠送金额', value: `${centsText(balance)}元` }] : []),
     ...(level ? [{ label: '赠送会员', value: levelName(level) }] : []),
-    ...coupons.map((coupon) => ({ label: '赠送优惠券', value: `1张${couponGiven(coupon).name}` })),
+    ...coupons.map((coupon) => ({ label: '赠送优惠券', value: `1张${rewardCoupon(coupon).name}` })),
     ...cards.map((card) => ({ label: '赠送卡券', value: `1张${cardOffer(card).name}` })),
     ...games.flatMap((game) =>
       chances?.[game] ? { label: '赠送抽奖机会', value: `${gameNames[game]}抽奖机会${chances[game]}次` } : [],
@@ -524,7 +524,7 @@ answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
           send_balance: centsText(balance),
           send_integral: integral,
           send_member_name: levelName(level),
-          send_coupon_list: coupons.map((coupon) => ({ send_num: 1, name: couponGiven(coupon).name })),
+          send_coupon_list: coupons.map((coupon) => ({ send_num: 1, name: rewardCoupon(coupon).name })),
           send_card_list: cards.map((card) => ({ num: 1, name: cardOffer(card).name })),
           send_scratch: chances?.scratch ?? 0,
           send_pond: chances?.pond ?? 0,

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { cardOffer } from '../people/card';
-import { couponGiven, couponsFor } from '../people/coupon';
+import { rewardCoupon, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
 import { richText } from '../goods/description';
@@ -46,7 +46,7 @@ export function goodsPageOf(
     goods_marketing_award: {
       integral: integral ? String(integral) : '',
       balance: balance ? withoutCents(balance / 100) : '',
-      coupon: coupons.map((id) => couponGiven(id).name),
+      coupon: coupons.map((id) => rewardCoupon(id).name),
       card: cards.map((id) => cardOffer(id).name),
     },
     ...goodsToPick(goods, user, within),

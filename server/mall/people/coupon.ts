@@ -422,7 +422,7 @@ export const couponKinds = (id: number | null = null) =>
   );
 
 /** A kind of coupon that comes as a reward, as the page after a payment shows it. */
-export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
+export function rewardCoupon(id: number): PayResult['user_coupon_list'][number] {
   const coupon = findCouponKind(id);
   return {
     type: coupon.type,

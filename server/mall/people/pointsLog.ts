@@ -7,7 +7,9 @@ import { pointsLog } from '@/resources/mall/people/pointsLog';
 
 /** The log of the user's points in the mall. `type` 2: points spent, any other: points received. */
 answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type, page }, user }) => {
-  const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });
+  const { list, pagination } = mallPageOf(mallPoints.entriesByDirection(user.id, type === 2 ? 'out' : 'in'), {
+    page,
+  });
   return {
     // The log names all amounts `cents`, also those in points.
     list: list.map(({ id, reason, cents: points, at }) => ({

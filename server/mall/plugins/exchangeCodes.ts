@@ -426,7 +426,7 @@ function seed() {
       pictures: [`gift-card-${picture}`],
       unit: '张',
       // All cards are off the shelves, also those on sale: gift cards have pages of their own.
-      gone: true,
+      offShelf: true,
       stock: 200,
       services: ['付款后马上拿到卡', '不限购买人使用'],
       express: '电子卡，付款后自动发放',

@@ -142,7 +142,7 @@ drawPosters(sign);
 
 answerAll(flashActivities, () => {
   // Today's round and tomorrow's.
-  const [activity, next_activity] = rounds.coming().map(activityOf);
+  const [activity, next_activity] = rounds.roundsFromNow().map(activityOf);
   const rule = numbered(
     '每天零点开始，二十四点结束。活动商品和价格以当天页面为准。',
     '活动开始前可以先加入购物车，开始后才能付款。',
@@ -155,7 +155,7 @@ answerAll(flashActivities, () => {
 });
 
 answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user }) => {
-  const round = rounds.coming().find(({ start }) => start === asked.activity_id);
+  const round = rounds.roundsFromNow().find(({ start }) => start === asked.activity_id);
   if (!round) return { list: [], pagination: { page_count: 0 } };
   const { list, pagination } = rounds.goodsOf(round, asked);
   // `own` names the day: prices and stock are those of that day.

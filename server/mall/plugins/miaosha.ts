@@ -81,7 +81,7 @@ sell(sign);
 drawPosters(sign);
 
 answerAll(hours, () => {
-  const coming = rounds.coming();
+  const coming = rounds.roundsFromNow();
   return {
     list: coming.map(({ turn, end }, index): Hour => ({
       open_time: turn,
@@ -99,8 +99,8 @@ answerAll(hours, () => {
 const hour = whole('请选择场次', 0, HOURS - 1);
 // `type` isn't used: `open_time` alone names the hour.
 answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
-  // `coming` has the next 24 rounds, so each hour of the day once.
-  const round = rounds.coming().find(({ turn }) => turn === asked.open_time)!;
+  // `roundsFromNow` answers the next 24 rounds, so each hour of the day once.
+  const round = rounds.roundsFromNow().find(({ turn }) => turn === asked.open_time)!;
   const { list, pagination } = rounds.goodsOf(round, asked);
   // `own` names the hour: prices and stock are those of that hour.
   const shown = shownGoods(list, user, sign, { own: rounds.ownOf(round) });

@@ -134,7 +134,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   const ownOf = ({ start: round }: Round): SaleData => ({ round });
 
   /** The current round and those that follow: as many as the programme has, so that each of its turns comes once. */
-  function coming() {
+  function roundsFromNow() {
     const rounds = [now()];
     while (rounds.length < turns) rounds.push(at(rounds.at(-1)!.end));
     return rounds;
@@ -155,7 +155,9 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   /** The current or next round that has these goods. */
   function nextOf(goods: number) {
     const turnsWithGoods = partsWhere('mall_rounds.goods = ?', goods).map(({ turn }) => turn);
-    return turnsWithGoods.length ? coming().find(({ turn }) => turnsWithGoods.includes(turn)) : undefined;
+    return turnsWithGoods.length
+      ? roundsFromNow().find(({ turn }) => turnsWithGoods.includes(turn))
+      : undefined;
   }
 
   const partsOf = ({ turn }: Round, goods: number): Part[] =>
@@ -210,7 +212,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   return {
     sale,
     now,
-    coming,
+    roundsFromNow,
     nextOf,
     partsOf,
     ownOf,

@@ -6,7 +6,7 @@ import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { linesOf } from '../orderRecords';
 import { cardOffer } from '../people/card';
-import { couponGiven } from '../people/coupon';
+import { rewardCoupon } from '../people/coupon';
 import { memberCardOf, memberTerms } from '../people/vipCardHolders';
 import { payReward, type Reward } from '../people/rewards';
 import { join } from '../plugins';
@@ -263,7 +263,7 @@ const countGifts = (ids: number[] = [], show: (id: number) => Pick<CardGift, 'na
   [...new Set(ids)].map((id) => ({ id, ...show(id), send_num: ids.filter((one) => one === id).length }));
 
 function shownCoupon(id: number) {
-  const coupon = couponGiven(id);
+  const coupon = rewardCoupon(id);
   return { name: coupon.name, note: couponText(coupon) };
 }
 function shownVoucher(id: number) {

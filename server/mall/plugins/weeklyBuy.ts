@@ -11,7 +11,7 @@ import {
 } from '@/resources/mall/plugins/weeklyBuyDays';
 import {
   currentPeriod,
-  delay,
+  postponeOrUndo,
   deliveryDaysOf,
   deliveryFieldsOf,
   shownPeriod,
@@ -293,7 +293,7 @@ join({
     periods: {
       shown: shownPeriod,
       // `true`: the shop postpones the period, which it can do for longer than the buyer.
-      delay: (order, number, operate) => delay(order, number, operate, true),
+      delay: (order, number, operate) => postponeOrUndo(order, number, operate, true),
       stop: stopDeliveries,
     },
   },
@@ -455,7 +455,7 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   for (const { day } of deliveriesOf(order).slice(0, sent))
     // `pace` is the time from one station of the parcel to the next.
     sendNext(order, { sent: timeOf(`${day} 09:00:00`), pace: DAY / 6 });
-  if (off) delay(order, off, 'delay');
+  if (off) postponeOrUndo(order, off, 'delay');
 }
 
 table('', () => {

@@ -267,7 +267,7 @@ function skipPeriod(order: OrderRow, delivery: DeliveryRow, is_delay: 1 | 4) {
  * Postpones a period (`delay`), or undoes that (`cancel`). Buyers can postpone until the day before, the shop until the
  * period is sent. Both can undo it until the day before. A repeated request changes nothing.
  */
-export const delay = (id: number, number: number, operate: 'delay' | 'cancel', byShop = false) =>
+export const postponeOrUndo = (id: number, number: number, operate: 'delay' | 'cancel', byShop = false) =>
   transaction(() => {
     const order = findOrder(id)!;
     const delivery = findDelivery(order, number);
@@ -354,7 +354,7 @@ export const stopDeliveries = (id: number) =>
 
 const delayForm = v.object({ ...period, operate: oneOf(['delay', 'cancel']) });
 answer(delayPeriod, delayForm, ({ asked: { order_id, week_number, operate }, user }) =>
-  delay(ownOrder(user, order_id).id, week_number, operate),
+  postponeOrUndo(ownOrder(user, order_id).id, week_number, operate),
 );
 
 /** The scheduled job that runs when the day of an order's next period is over. */

@@ -131,7 +131,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     member: Number(Boolean(seed.member)),
     // The price for holders of the paid card, in tenths of the usual one: "9.5".
     vip: seed.vip ?? '',
-    shelved: Number(!seed.gone),
+    shelved: Number(!seed.offShelf),
     least: seed.minQuantity ?? 0,
     most: seed.maxQuantity ?? 0,
     subsidised: Number(seed.subsidised ?? 0),

@@ -37,8 +37,8 @@ export interface GoodsSeed {
   negotiable?: 1;
   /** Marked as new. */
   isNew?: true;
-  /** Taken off the shop's shelf. (Only here: elsewhere `gone` goods are deleted.) */
-  gone?: true;
+  /** Not for sale: taken off the shop's shelf. */
+  offShelf?: true;
   /** Seconds from the first start until the sale of the goods begins. */
   sellIn?: number;
   /** The fewest and the most pieces that a user can buy; no limit if missing. */

@@ -78,7 +78,7 @@ export const homeware: Shelf = {
       sold: 650,
       unit: '只',
       // Not sold any more.
-      gone: true,
+      offShelf: true,
       detail: `桂花开一季，蜡烛做一季。今年的已经点完了，明年十月再见。`,
     },
   ],

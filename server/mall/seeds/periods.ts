@@ -3,8 +3,8 @@
 import './team';
 import '../earning/teamCaptains';
 import '../earning/regions';
-import { pastPeriods } from '../earning/shareholders';
+import { addPastPeriods } from '../earning/shareholders';
 import { table } from '../../base/database';
 
-// `pastPeriods` adds the records. The schema is empty, as `shareholders.ts` declares the table.
-table('', pastPeriods);
+// `addPastPeriods` adds the records. The schema is empty, as `shareholders.ts` declares the table.
+table('', addPastPeriods);

@@ -6,11 +6,8 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { approvals } from '@/resources/mall/goods/goods';
 
-/**
- * Fields of all goods below: they belong to the fruit shop (3), and aren't for sale. For that, demo data have `gone`:
- * it takes goods off the shelf. Only in tables does `gone` mean that goods are deleted.
- */
-const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
+/** Fields of all goods below: they belong to the fruit shop (3), and aren't for sale. */
+const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], offShelf: true as const };
 
 /**
  * Adds goods of the fruit shop that aren't for sale: kept for later, waiting for the mall's approval, and refused. The

@@ -1,7 +1,7 @@
 import { addApplication } from '../application';
 import { insert, table } from '../../base/database';
 import { addressAt, COUNTY, positionOf } from '../../town/town';
-import { demoPassword } from '../../base/password';
+import { demoPasswordHash } from '../../base/password';
 import type { MerchantForm } from '@/resources/office/application';
 
 /** A neighbour, and the application for a shop: `name` is the shop's name, `scope` what it will sell. */
@@ -54,7 +54,7 @@ table('', () => {
     const account = insert('accounts', {
       name: applicant,
       phone,
-      password: demoPassword(),
+      password: demoPasswordHash(),
       headerimg: `/images/avatars/${avatar}.png`,
     });
     // The simulated office leaves the users in this table to people.
@@ -77,6 +77,6 @@ table('', () => {
       ],
     };
     // The shop's office has a password of its own.
-    addApplication(account, form, demoPassword());
+    addApplication(account, form, demoPasswordHash());
   }
 });

@@ -6,7 +6,7 @@ import { addPastOrder, offers } from '../../mall/seeds/team';
 import { earnedPurse } from '../../mall/earning/ledger';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, table } from '../../base/database';
-import { demoPassword } from '../../base/password';
+import { demoPasswordHash } from '../../base/password';
 import { daysAgo } from '../../base/days';
 import type { CashStatus, PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
@@ -88,7 +88,7 @@ table('', () =>
   applicants.forEach(([role, name, avatar, ways, yuan], index) => {
     const mobile = `138000000${41 + index}`;
     const headerimg = `/images/avatars/${avatar}.png`;
-    const id = insert('accounts', { name, phone: mobile, password: demoPassword(), headerimg });
+    const id = insert('accounts', { name, phone: mobile, password: demoPasswordHash(), headerimg });
     // The simulated office doesn't handle the requests of users in this table, so a person can do it.
     insert('mall_served', { account: id });
     // A merchant's role contains the id of the shop: "mch 9".
