@@ -17,7 +17,8 @@ test('a poster leads a friend to the goods; if drawing it has failed, the second
   await open(page, `${PRODUCT}?goodsId=1`);
   await tap('分享');
   await expect(top(page).getByText('图片加载失败，请重试')).toBeVisible();
-  await expect(top(page).getByRole('button', { name: '微信' })).toBeDisabled();
+  await expect(top(page).getByRole('button', { name: '朋友圈' })).toBeDisabled();
+  await expect(top(page).getByRole('button', { name: '微信' })).toBeEnabled();
   await tap('重新加载');
   await expect(top(page).getByRole('img', { name: /^红富士苹果.*¥29.90/ })).toBeVisible();
 

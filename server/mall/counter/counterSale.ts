@@ -25,7 +25,7 @@ function counterGoodsOf(mch: number) {
   const known = row<{ goods: number; attr: number }>('SELECT * FROM mall_counter_goods WHERE mch = ?', mch);
   if (known) return known;
   const looks = { pictures: ['mall/counter/paid'], detail: '', unit: '笔' };
-  // They are in no category (`[]`), and `gone` keeps them off the shop's shelf.
+  // They are in no category (`[]`), and `offShelf` keeps them off the shop's shelf.
   const goods = seedGoods([], { name: PAYMENT_TITLE, price: 0, sold: 0, mch, offShelf: true, ...looks });
   const { id: attr } = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', goods)!;
   insert('mall_counter_goods', { mch, goods, attr });

@@ -79,13 +79,19 @@ export function useDraft(mch_id: number, id: number) {
     }
     const isUpToDate = typed?.edition === current.edition;
     earlier.value = typed ? (isUpToDate ? 'restored' : 'outdated') : '';
-    // The user is told only once that the input is lost.
-    if (earlier.value === 'outdated') removeStorageSync(storageKey);
     // `applyDraft` counts changes of the stock from the current one: pieces may have been sold since.
     return reactive(typed && isUpToDate ? applyDraft(typed, current) : current);
   }
-  // A reload would overwrite the input.
-  const goods = useData(load, { renew: false });
+  const goods = useData(
+    async () => {
+      const loaded = await load();
+      // The user is told only once that the input is lost.
+      if (earlier.value === 'outdated') removeStorageSync(storageKey);
+      return loaded;
+    },
+    // A reload would overwrite the input.
+    { renew: false },
+  );
   watch(
     () => goods.data,
     // Only input changes the same record; loading replaces it.
