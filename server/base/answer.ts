@@ -181,8 +181,9 @@ const storedAnswer = (key: string, account: number | null) =>
   row<{ told: string }>('SELECT told FROM sent WHERE key = ? AND account IS ?', key, account);
 
 /**
- * Runs `make` once for each idempotency key (the parameter `key`), and answers a resend with the stored result.
- * Except for a resend, `before` runs first, outside the transaction: what it changes stays even if `make` fails.
+ * Runs `make` once for each idempotency key (the parameter `key`), and answers a resend with the stored result. `make`
+ * can't be asynchronous, as its result is stored at once, in the same transaction. Except for a resend, `before` runs
+ * first, outside the transaction: what it changes stays even if `make` fails.
  */
 export function doOnce<Told>(
   account: number | null,
@@ -204,15 +205,16 @@ export function doOnce<Told>(
   });
 }
 
-// In the types below, `Asked` are a call's parameters as the app sends them, `Read` the same after their validation,
-// and `Told` is the answer.
+// The rest of this file registers calls: `answerFor` makes functions such as `answer`. They call `serve`, which calls
+// `register`. In the types, `Asked` are a call's parameters as the app sends them, `Read` the same after their
+// validation, and `Told` is the answer.
 
 /** The result of a handler: exactly what the call declares, or anything if the call declares no answer. */
 export type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
 
 /**
  * The parameters that the schema of a call must have: all that the app has to send, without those in `Checked`, which
- * are validated elsewhere.
+ * are validated elsewhere. `unknown` stands for none: if all parameters can be left out, or if the call sends a list.
  */
 type RequiredParameters<Asked, Checked> = undefined extends Asked
   ? unknown
@@ -317,10 +319,10 @@ export function answerFor<User, Checked extends string = never>(
   ...checked: Checked[]
 ): Answer<User, Checked> {
   const checkedShape = v.object(Object.fromEntries(checked.map((name) => [name, v.unknown()])));
-  return (call: Call<never, unknown>, ...shapeAndHandler: unknown[]) => {
-    const hasShape = shapeAndHandler.length > 1;
-    const both = hasShape ? shapeAndHandler : [noParameters, ...shapeAndHandler];
-    serve(authenticate, checkedShape, call, both as never);
+  return (call: Call<never, unknown>, ...args: unknown[]) => {
+    const hasShape = args.length > 1;
+    const shapeAndHandler = hasShape ? args : [noParameters, ...args];
+    serve(authenticate, checkedShape, call, shapeAndHandler as never);
   };
 }
 
@@ -344,7 +346,7 @@ answerAll(checkSubmission, v.object({ key: v.string() }), ({ asked }) =>
   Boolean(row('SELECT 1 FROM sent WHERE key = ?', asked.key)),
 );
 
-/** An object with null for each required field of a shape. */
+/** An object with null for each required field of a shape. The schemas in `shapes.ts` read null as empty. */
 export const emptyOf = ({ entries }: { entries: v.ObjectEntries }): Record<string, null> =>
   Object.fromEntries(
     Object.entries(entries).flatMap(([name, { type }]) => (type === 'optional' ? [] : [[name, null]])),

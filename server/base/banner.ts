@@ -29,12 +29,12 @@ const banners: Record<number, Banner[]> = {
     .concat(pointsGoodsBanner),
   // The storefront's home.
   3: slides('shop-1', 'shop-2', 'shop-3'),
-  // The storefront's page of brands: the picture in its heading. Below that it shows the banners of place 5.
+  // The older start page of recycling, and the storefront's page of brands below its heading.
+  5: slides('partner-1', 'partner-2'),
+  // The heading of the storefront's page of brands.
   6: slides('brands'),
   // The storefront's page for new neighbours.
   7: slides('welcome'),
-  // The older start page of recycling, and the storefront's page of brands.
-  5: slides('partner-1', 'partner-2'),
   // The list of activities.
   8: slides('activity-1', 'activity-2', 'activity-3'),
   // The newer start page of recycling.

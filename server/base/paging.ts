@@ -4,7 +4,10 @@ import type { PageAsked } from '@/resources/base/call';
 /** A requested page or size as a whole number from 1 on; `fallback` if the request has none. */
 const atLeastOne = (value: unknown, fallback: number) => Math.max(1, Math.floor(Number(value)) || fallback);
 
-/** The requested page of a list, and the number of its last page; pages count from 1. */
+/**
+ * The requested page of a list, and the number of its last page; pages count from 1. Without a `size`, a page has 10
+ * entries.
+ */
 export function pageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
   const [page, size] = [atLeastOne(asked.page, 1), atLeastOne(asked.size, 10)];
   return { list: all.slice((page - 1) * size, page * size), lastPage: Math.ceil(all.length / size) };

@@ -18,7 +18,7 @@ interface ActivitySeed {
   headline: string;
   /** The name of a file in `server/images/activities`. */
   picture: string;
-  /** The name of the place, and the full address. */
+  /** The name of the place, and the full address (`adress`, as the server's records spell it). */
   address_name: string;
   adress: string;
   date: string;

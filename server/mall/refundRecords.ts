@@ -150,6 +150,7 @@ export function returnableDeliveries({ id, order_id }: LineRow) {
 
 /** Marks a sent order as returned if, for each line, the shop has all pieces back or the buyer all the money. */
 export function closeReturned(order: number) {
+  // `gone` counts the pieces that went back without an application, `gone_paid` the cents refunded for them.
   const isReturned = (line: LineRow) => {
     const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
     const { all, returnable } = returnableDeliveries(line);
@@ -176,12 +177,12 @@ export function keptLines(order: number) {
   return linesOf(order).map((line) => {
     const refunded = refunds.find((refund) => refund.line === line.id)?.price;
     // Without the pieces that went back without an application.
-    const paid = line.paid - line.gone_paid;
+    const paidBeforeRefund = line.paid - line.gone_paid;
     return {
       line,
-      paid: paid - (refunded ?? 0),
-      // Nothing is kept of a refunded line that was free of charge (`paid` is 0).
-      part: refunded === undefined ? 1 : paid && 1 - refunded / paid,
+      paid: paidBeforeRefund - (refunded ?? 0),
+      // Nothing is kept of a refunded line that was free of charge (0).
+      part: refunded === undefined ? 1 : paidBeforeRefund && 1 - refunded / paidBeforeRefund,
     };
   });
 }
@@ -196,7 +197,10 @@ export const sumKept = (order: number, valueOf: (line: LineRow) => number) =>
     return Math.round((valueOf(line) - valueOfReturnedPieces) * part);
   });
 
-/** Cents that an order has cost less its refunds; in SQL, for queries of `mall_orders`. */
+/**
+ * Cents that an order has cost less its refunds; in SQL, for queries of `mall_orders`. It subtracts the approved
+ * `price`, also if less was paid back: the difference was for rewards that the buyer had spent, not for the goods.
+ */
 export const SPENT_SQL = `(
   total - (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE order_id = mall_orders.id AND is_refund = 1)
   - (SELECT sum(gone_paid) FROM mall_order_lines WHERE order_id = mall_orders.id)

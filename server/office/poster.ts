@@ -24,6 +24,7 @@ async function posterOf(officer: Officer, root: string) {
     {
       says: '欢迎光临',
       goods_name: face.description || name,
+      // `sharerOf` replaces a shop's picture that can't be drawn onto a poster.
       pics: bestSellers.length ? bestSellers.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
       price: '手机下单',
       note: '到店自提或送到家',

@@ -98,25 +98,26 @@ table(
 
 /** Adds made-up pickups in all states. */
 function seed() {
+  // The neighbour also owns a station, but books here as a resident.
   const [resident, recycler, neighbour] = [demo.resident, demo.recycler, demo.owner].map((phone) =>
     accountByPhone(phone)!,
   ) as [AccountRow, AccountRow, AccountRow];
   const timeIn = (days: number) => timeChange(Date.now() + days * DAY);
   /**
-   * Adds a pickup that was booked `days` from now, a number below 0. `things` has its items, each with its weight band
-   * and estimated price: "旧报纸/5-10kg/9.00". "沙发/0/0" has no weight, and its price is agreed at the door. `home` is
-   * the index of the resident's community.
+   * Adds a pickup that was booked `days` from now, a number below 0. `itemTexts` has the items to collect, each with
+   * its weight band and estimated price: "旧报纸/5-10kg/9.00". "沙发/0/0" has no weight, and its price is agreed at the
+   * door. `home` is the index of the resident's community.
    */
   const book = (
     bookedBy: AccountRow,
     days: number,
-    things: string,
+    itemTexts: string,
     change: Partial<PickupRow> & { home?: number; detailed?: string } = {},
   ) => {
-    const { home = 0, detailed = '3号楼2单元1102室', ...rest } = change;
+    const { home = 0, detailed = '3号楼2单元1102室', ...changedColumns } = change;
     const { housingName, longitude, latitude } = communities[home]!;
-    const items = things.split(' ').map((thing) => {
-      const [name = '', weightBand = '', price] = thing.split('/');
+    const items = itemTexts.split(' ').map((itemText) => {
+      const [name = '', weightBand = '', price] = itemText.split('/');
       return itemOf({ name, section: weightBand, price: price ?? '', images: pictureOfItem(name) });
     });
     const createTime = timeIn(days);
@@ -138,7 +139,7 @@ function seed() {
       items: JSON.stringify(items),
       photos: '[]',
       total: centsOf(totalOf(items)),
-      ...(rest as Record<string, string>),
+      ...(changedColumns as Record<string, string>),
     });
     const pickup = find(id)!;
     if (pickup.paidTime) payOut(pickup, pickup.paidTime);
@@ -262,16 +263,16 @@ const booking = v.object({
 answer(bookPickup, booking, ({ asked, user }) => {
   const isSeries = asked.regular === 1;
   const {
-    recycleOrderitmEntities: things,
+    recycleOrderitmEntities: bookedItems,
     recycleImgEntities,
     regular: _regular,
     subscribeend,
     ...rest
   } = asked;
-  if (!things.length) throw new Refusal('请选择回收物品');
+  if (!bookedItems.length) throw new Refusal('请选择回收物品');
   if (isSeries && !isInterval(subscribeend)) throw new Refusal('定期天数须为1以上的整数');
   checkWindow(rest.subscribeTime, rest.subscribeendTime);
-  const items = things.map(itemOf);
+  const items = bookedItems.map(itemOf);
   // Only photos that were uploaded to this server.
   const photos = recycleImgEntities.filter(({ img }) => uploadedPath(img));
   const createTime = timeChange(new Date());
@@ -311,8 +312,8 @@ answer(
 );
 
 /**
- * SQL: the status that a recycler sees in the list of own pickups. A pickup that the recycler gave back has no
- * `deliveryPhone`. It stays `WAITING` in that list, even if it was cancelled since: the app shows it as given back.
+ * SQL: the status by which recyclers filter the list of their own pickups. With `WAITING` they find those that they
+ * gave back, which have no `deliveryPhone`, even if these were cancelled since.
  */
 const statusForRecycler = `iif(orderStatus = '${CANCELLED}' AND deliveryPhone IS NULL, '${WAITING}', orderStatus)`;
 
@@ -383,30 +384,30 @@ answer(pickupById, v.object({ id: id() }), ({ asked, user }) => {
 
 /**
  * Takes a step of a pickup, such as `cancel`: stores its new status and the `changes`. It does so only if the pickup's
- * status allows the step, and if the columns in `owner` have these values, such as the recycler's id. Of two recyclers
- * at the same moment only one succeeds.
+ * status allows the step, and if the columns in `required` have these values, such as the recycler's id. Of two
+ * recyclers at the same moment only one succeeds.
  *
  * Answers false if the same step was taken before, as the app sends a request again if its answer was lost. To
- * recognise this, the pickup is compared with the new status, `owner` and `changes`. `times` are stored, too, but not
- * compared, as they differ each time. Any other step that isn't allowed is refused.
+ * recognise this, the pickup is compared with the new status, `required` and `changes`. `times` are stored, too, but
+ * not compared, as they differ each time. Any other step that isn't allowed is refused.
  */
 function applyStep(
   step: Step,
   id: number,
-  owner: Partial<PickupRow>,
+  required: Partial<PickupRow>,
   changes: Partial<PickupRow> = {},
   times = {},
 ) {
   const { from, to } = steps[step];
   const record = { orderStatus: to, ...changes, ...times };
-  const ownerConditions = Object.keys(owner).map((column) => `AND ${column} = ?`);
-  const where = `id = ? AND orderStatus IN ('${from.join("', '")}') ${ownerConditions.join(' ')}`;
-  if (update('pickups', record, where, id, ...Object.values(owner))) return true;
+  const requiredSql = Object.keys(required).map((column) => `AND ${column} = ?`);
+  const where = `id = ? AND orderStatus IN ('${from.join("', '")}') ${requiredSql.join(' ')}`;
+  if (update('pickups', record, where, id, ...Object.values(required))) return true;
 
   const current = find(id);
   if (!current) throw new Refusal('订单不存在');
   // Setting the price doesn't change the status, which may be "paid" by now.
-  const expected = { orderStatus: step === 'price' ? current.orderStatus : to, ...owner, ...changes };
+  const expected = { orderStatus: step === 'price' ? current.orderStatus : to, ...required, ...changes };
   const isDone = Object.entries(expected).every(
     ([name, value]) => current[name as keyof PickupRow] === value,
   );

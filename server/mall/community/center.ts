@@ -93,6 +93,7 @@ answerAll(communityIndex, ({ user }) => {
     setting: settingFor(user),
     middleman: {
       ...(captain ? shownCaptain(captain) : NO_CAPTAIN),
+      // The captain's earnings.
       ...bonusOf('community', account),
       store_id: captain?.store ?? 0,
     },

@@ -10,30 +10,34 @@ import type { PageAsked } from '@/resources/base/call';
 import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
-// The lists of orders in the neighbours' group buy: for buyers, for captains, and of those that a captain hands over.
+// The lists of orders in the neighbours' group buy: a buyer's own, those in a captain's groups, and those that a buyer
+// can pick up from the captain.
 
 /**
- * SQL conditions for the tabs of the order lists, by the `status` that calls send. The column `status` is something
- * else: it is 1 once the order is paid, or will be paid in cash.
+ * SQL conditions for the tabs of the order lists, by the `status` that calls send (`groupStates`). The column `status`
+ * is something else: it is 1 once the order is paid, or will be paid in cash.
  */
 const statusSql: Record<number, string> = {
   // All.
   0: 'TRUE',
   // To pay.
   1: 'status = 0 AND is_pay = 0 AND cancel_status = 0',
-  // Paid; the goods aren't at the pickup point yet.
+  // Paid; the goods aren't at the pickup point yet (`waits`). So they can't have been returned.
   2: 'status = 1 AND waits = 1 AND cancel_status <> 1',
   // To pick up.
   3: `status = 1 AND waits = 0 AND is_confirm = 0 AND NOT ${CLOSED_SQL}`,
   // Picked up.
   4: `is_confirm = 1 AND NOT ${CLOSED_SQL}`,
-  // Closed.
+  // Cancelled, or completely returned.
   6: CLOSED_SQL,
 };
 
 type Values = (string | number)[];
 
-/** One page of the group-buy orders that meet a condition, the newest first. */
+/**
+ * One page of the group-buy orders that meet a condition, the newest first. Captains see them as the buyers do: group
+ * buys have no codes that would have to be hidden.
+ */
 function pageOf(where: string, values: Values, asked: PageAsked) {
   const { list, pagination } = mallPageOfRows<OrderRow>(
     asked,
@@ -59,7 +63,9 @@ answer(groupOrders, orderSearch, ({ asked, user }) => {
   const { is_user, activity_id, status, keyword, start, end, ...page } = asked;
   const account = is_user ? user.id : ownCaptain(user).account;
   const phone = keyword.replace(/\s/g, '');
-  // Buyers search by the captain's phone number, captains by a buyer's or by the name of an activity.
+  // Buyers search by the captain's phone number, captains by a buyer's or by the name of an activity. Part of the
+  // number in the order (`mobile`) is enough. That of the buyer's account, which the order doesn't show, has to be
+  // complete.
   const searchValues = is_user ? [phone] : [phone, phone, keyword];
   const searchSql = is_user
     ? 'placed.captain IN (SELECT account FROM mall_captains WHERE instr(mobile, ?))'

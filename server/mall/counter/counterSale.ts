@@ -42,7 +42,10 @@ interface CounterPayment {
 /** The payment at a counter that was stored as an order. */
 export const counterPaymentOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
   (JSON.parse(plugin_data) as { taken: CounterPayment }).taken;
-/** The payment in the order form (`entry`) that `orderAtCounter` submits; undefined in forms of users. */
+/**
+ * The payment that `orderAtCounter` has put into the order form (`entry`). Users can't send one, as these sales have no
+ * calls for a checkout (`sell`). Undefined outside of orders: then the sale offers nothing.
+ */
 const paymentFrom = ({ entry }: { entry?: Record<string, unknown> }) =>
   entry?.taken as CounterPayment | undefined;
 
@@ -77,7 +80,7 @@ export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
     isOnlyMoney: true,
     rewards: 'nothing',
     without: ['returns', 'reviews'],
-    // Payments take nothing out of a stock.
+    // Payments don't run out: with `reservedStock`, orders take nothing from the stock.
     stock: reservedStock,
     pageOf: (_, mch) => (mch ? `/plugins/mch/shop/shop?mch_id=${mch}` : '/pages/mall-index/mall-index'),
     // Customers can pay although these goods aren't on the shelf, and also outside of the opening hours.
@@ -89,7 +92,8 @@ export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
       if (!payment) return wanted.map(() => undefined);
       // Orders show the store in place of a kind of goods.
       const options = [{ attr_group_name: '门店', attr_name: storeOf(payment.store)!.name }];
-      // `agreed`: without it, the price would be limited to the usual price of the goods, which is 0.
+      // `agreed`: without it, the price would be limited to the usual price of the goods, which is 0. `left`: a payment
+      // is a single piece.
       return wanted.map(() => ({ cents: payment.cents, agreed: true, left: 1, options }));
     },
     // Nothing is delivered, and the checkout asks for nothing.

@@ -111,7 +111,7 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   const { price, stock } = booking;
   return {
     dayPrices: booking.date.data,
-    // The price of the days is already the member price, if the user is a member.
+    // The price of the days is already this user's: members have the member price.
     attr: { ...attr, price, price_member: price, stock },
     // On the day of departure the next guest can arrive.
     days: !form.is_alone && form.has_kuatian ? days.slice(0, -1) : days,
@@ -248,6 +248,7 @@ export function whyNotLines(sold: Sold, piecesOf: (goods: number) => number) {
     if (offers && !offer) return '活动已结束';
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
     if (!attr.stock) return '已售罄';
+    // The seconds until the goods are for sale.
     if (pick.sell_time) return '该商品尚未开售';
     // `whyCannotBuy` compares one number with the stock and with the user's limits. It gets the pieces of all kinds of
     // the goods, as the limits count these. The stock is only for this kind, so it is compared here.
@@ -294,6 +295,8 @@ export function costsOf(sold: Sold) {
       const { goods, pick, attr, num, formPrice } = line;
       const offer = offers?.[index];
       const { integral = 0, options } = offer ?? {};
+      // The price in three steps: for everybody (`original`), for members, and with the paid member card. Discounts
+      // apply to the price of a piece, as pages show it, or to a total that can't be divided (`discountEachOrAll`).
       const original = offer?.cents ?? formPrice ?? centsOf(attr.price) * num;
       // Members and card holders pay as much as others if the sale has options of its own, or the goods' form has
       // computed the price.
@@ -301,17 +304,17 @@ export function costsOf(sold: Sold) {
       // The price of a booking is already the member's.
       const hasMemberPrice = isMemberPrice(pick) && !isFixed && !line.day;
       const usualMemberPrice = () => discountEachOrAll(original, num, (price) => memberPriceOf(goods, price));
-      const member = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
+      const memberCents = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
       /** The discount of the user's paid member card: its name, and what the user pays (`pays`). */
       const card = sale.allowedDiscounts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
-      const discounted = card ? discountEachOrAll(member, num, card.pays) : member;
+      const finalCents = card ? discountEachOrAll(memberCents, num, card.pays) : memberCents;
       const discounts = [
-        { name: '会员价', cents: member - original },
-        ...(card ? [{ name: card.name, cents: discounted - member }] : []),
+        { name: '会员价', cents: memberCents - original },
+        ...(card ? [{ name: card.name, cents: finalCents - memberCents }] : []),
       ];
       costs.set(line, {
         original,
-        cents: discounted,
+        cents: finalCents,
         integral,
         options,
         discounts: discounts.filter(({ cents }) => cents < 0),

@@ -106,7 +106,10 @@ export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
   return order;
 }
 
-/** Refuses clerks who want to confirm the payment of their own order; `account` is that of the buyer. */
+/**
+ * Refuses to confirm the payment of an order if its buyer (`account`) is one of the `clerks`: the clerk who has taken
+ * the money, or the user who confirms that.
+ */
 export function refuseOwnOrder({ account }: Pick<OrderRow, 'account'>, ...clerks: number[]) {
   if (clerks.includes(account)) throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
 }

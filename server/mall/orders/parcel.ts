@@ -196,8 +196,9 @@ function traceOf(parcel: ParcelRow): Trace {
     ? stationsToShop
     : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
   // The 0 isn't used: the parcel arrives at the time of its receipt.
-  const arrival: RouteStop = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
-  const list = reachedStops(stations, { ...parcel, received: receivedAt(parcel) }, arrival);
+  const lastStation: RouteStop = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
+  /** The latest station comes first. */
+  const list = reachedStops(stations, { ...parcel, received: receivedAt(parcel) }, lastStation);
   return {
     status_text: list[0]?.status ?? '',
     list: list.map(({ at, text: desc }, index) => ({

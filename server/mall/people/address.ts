@@ -100,10 +100,11 @@ interface AddressInput {
 
 /** The codes of a county and the regions above it, and the full address: their names followed by `detail`. */
 export function withRegion(district_id: number, detail: string) {
-  const county = countyAt(regionTree(), district_id);
-  if (!county.length) throw new Refusal('请选择所在地区');
-  const [province_id, city_id] = county.map(({ code }) => Number(code)) as [number, number];
-  return { province_id, city_id, district_id, address: regionText(county) + detail };
+  /** The province, the city and the county. */
+  const regionPath = countyAt(regionTree(), district_id);
+  if (!regionPath.length) throw new Refusal('请选择所在地区');
+  const [province_id, city_id] = regionPath.map(({ code }) => Number(code)) as [number, number];
+  return { province_id, city_id, district_id, address: regionText(regionPath) + detail };
 }
 
 /** Saves an address; `id` 0 adds one. A user's first address becomes the default. */
@@ -112,8 +113,9 @@ function saveAddress(
   id: number,
   { name, mobile, district_id, detail, ...place }: AddressInput,
 ) {
+  // A request can have any number as `type`: all but 1 count as 0.
   const isFromMap = place.type === 1;
-  const position = isFromMap ? readPosition({ ...place }) : undefined;
+  const position = isFromMap ? readPosition(place) : undefined;
   const location = (isFromMap && place.location) || '';
   if (isFromMap && !(position && location)) throw new Refusal('请在地图上选择定位地址');
   const { address, ...codes } = withRegion(district_id, isFromMap ? location : detail);
@@ -172,13 +174,14 @@ export const addressForm = {
   name: text(30, '请输入收货人'),
   mobile: phoneNumber('请输入正确的联系电话'),
   detail: text(200, '请输入详细地址和门牌号'),
+  // The place on the map.
   type: unread,
   longitude: unread,
   latitude: unread,
-  // Derived from `district_id`.
+  location: unread,
+  // The regions above the county: the server finds them by `district_id`.
   province_id: unread,
   city_id: unread,
-  location: unread,
 };
 /** The form for a user's own address, which also reads the place on the map. */
 const form = v.object({

@@ -38,6 +38,7 @@ function linkTo(page: string): AdvertLink {
  * one folder; the wide ones of subcategories are in a subfolder named after the parent's picture: "red-apple/egg.png".
  *
  * `adverts` has the picture above a category's goods, and the page to which it links, by the category's name.
+ * Subcategories have none.
  */
 function addTree(
   mch: number,
@@ -81,7 +82,10 @@ export function addToShelves(shelf: Shelf) {
 const usualServices = ({ type }: GoodsSeed) =>
   type === 'ecard' ? ['发码后不能退款'] : ['7天无理由退货', '破损包赔'];
 
-/** The latest ids of options, and of option groups. */
+/**
+ * The latest ids of options, and of option groups. They begin at 0 again when the server restarts, as ids only have to
+ * differ within the same goods.
+ */
 let lastOption = 0;
 let lastGroup = 0;
 
@@ -144,7 +148,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     page: JSON.stringify(page),
   });
   addToCategories(goods, categories);
-  // Until the sale of the goods opens, they are only announced.
+  // Until the sale of the goods opens, in `sellIn` seconds, they are only announced.
   if (seed.sellIn) planSale(goods, seed.sellIn);
   /** The ids of the options of each kind: all combinations with one option of each group. */
   const kinds = groups.reduce<number[][]>(

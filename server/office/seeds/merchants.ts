@@ -71,6 +71,7 @@ table('', () => {
       district_id: COUNTY,
       address: addressAt(position),
       ...position,
+      // `key` is the id of a question in `questions.ts`.
       form_data: [
         { key: 'radio', label: '货从哪里来', value: source },
         { key: 'uimage', label: '营业执照或商品照片', value: pictures },
