@@ -16,11 +16,11 @@ export interface OpenedPage {
  * page, with the arguments of `openPage`.
  *
  * This also works if the app is reloaded meanwhile: the choice is then in the `lateResult` of the page that needs it.
- * Only then `isOurs` is called. It gets the page on which the user chose, and returns whether `take` can have the
- * choice now:
+ * Only then `isOurs` is called: `take` gets the choice as soon as it returns true.
  *
- * - A page may call `useChoice` several times: only the call that had opened the other page gets its choice.
- * - If `isOurs` returns false until the page's data have loaded, the choice waits for them.
+ * - A page may call `useChoice` several times: `isOurs` tells, by the route or query, whether this call had opened the
+ *   page on which the user chose.
+ * - If `take` needs the page's data, `isOurs` returns false until they have loaded.
  */
 export function useChoice<T>(
   isOurs: (openedPage: OpenedPage) => boolean,
@@ -28,6 +28,7 @@ export function useChoice<T>(
 ) {
   const page = usePage();
   const lateResult = () => (page.lateResult && isOurs(page.lateResult) ? page.lateResult : undefined);
+  // An action, as after a reload no caller is left to show why `take` has failed.
   const takeLate = useAction((result: LateResult) => {
     page.lateResult = undefined;
     return take(result.value as T, result);

@@ -89,7 +89,7 @@ export function showLoading(options: Omit<Loading, 'id'> = {}) {
 
 /**
  * Hides all loading messages, as they would cover what opens next, such as the payment methods. Dialogs and sheets of
- * this file don't need this: no loading message shows while one of them is open.
+ * this file don't need this: while one of them is open, `<app-dialogs>` draws no loading message.
  */
 export const hideLoading = () => void (dialogs.loading = []);
 
@@ -110,7 +110,7 @@ export function answerModal(id: number, confirm: boolean | undefined) {
   modal?.success?.({ confirm: confirm === true, cancel: confirm === false, content: modal.typed });
 }
 
-/** Asks a question, and resolves with whether the user has agreed. */
+/** Asks a question. Resolves with true if the user agrees, otherwise with false, also without an answer. */
 export function confirm(content: string, options: ModalOptions = {}) {
   return new Promise<boolean>((resolve) =>
     showModal({ title: '提示', content, ...options, success: (answer) => resolve(answer.confirm) }),

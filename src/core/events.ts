@@ -10,7 +10,7 @@ export interface AppEvents {
    * itself, so that it isn't sent twice.
    */
   ordered: string;
-  /** The user's role was loaded, and is that of a certified resident or of staff: the tab "我的" reloads its figures. */
+  /** The role of a certified resident or of staff was loaded: the tab "我的" reloads its figures. */
   getUserOtherData: void;
   /** The phone has been located. */
   getLocation: void;
@@ -41,7 +41,7 @@ export interface AppEvents {
 }
 
 type Name = keyof AppEvents;
-/** A listener of any event; `never`, as each event has other data. */
+/** A listener of any event: `never` accepts functions for all kinds of data. */
 type Listener = (data: never) => void;
 
 const listeners = new Map<Name, Set<Listener>>();
@@ -56,13 +56,13 @@ export function listen<N extends Name>(name: N, listener: (data: AppEvents[N]) =
   return stop;
 }
 
-/** Calls all listeners of an event. The event's data are only passed, and then required, if its type isn't void. */
+/** Calls all listeners of an event with its data; events of the type `void` have none. */
 export function trigger<N extends Name>(name: N, ...data: AppEvents[N] extends void ? [] : [AppEvents[N]]) {
   // Copies the listeners, as some stop listening when they are called.
   for (const listener of [...(listeners.get(name) ?? [])]) listener(data[0] as never);
 }
 
-/** Resolves with the event's data when it next occurs. */
+/** Resolves with the event's data when it next occurs; never if the surrounding component unmounts before. */
 export function nextEvent<N extends Name>(name: N) {
   return new Promise<AppEvents[N]>((resolve) => {
     const stop = listen(name, (data) => {

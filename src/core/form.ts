@@ -10,8 +10,8 @@ type Faults<Field extends string> = { [field in Field]?: string | false };
 /**
  * Validates a form. `faults` returns the messages for all wrong fields; `errors` has the messages to show.
  *
- * - While the user fills in the form, no messages show. `check`, called by the action that sends the form, shows them,
- *   scrolls to the first and ends the action.
+ * - No messages show until the action that sends the form calls `check`. If a field is wrong, it shows them, scrolls to
+ *   the first and ends the action.
  * - A message disappears as soon as its field is corrected.
  */
 export function useForm<Field extends string>(faults: () => Faults<Field>) {
@@ -31,17 +31,15 @@ export function useForm<Field extends string>(faults: () => Faults<Field>) {
     const fieldsToCheck = fields.length ? fields : (Object.keys(faults()) as Field[]);
     fieldsToCheck.forEach((field) => checked.add(field));
     if (!fieldsToCheck.some((field) => errors.value[field])) return;
-    // A double tap checks the emptied form: show no messages about its empty fields.
-    if (Date.now() < emptiedAt + SECOND_TAP_MS) {
-      checked.clear();
-      refuse('');
-    }
-    // Scrolls to the first message on the page in front, once Vue has drawn it.
-    void nextTick(() =>
-      document
-        .querySelector('section[data-route]:not(.covered) p.error')
-        ?.scrollIntoView({ block: 'center', behavior: 'smooth' }),
-    );
+    // A double tap checks the emptied form: show no messages about its empty fields. Otherwise scroll to the first
+    // message on the page in front, once Vue has drawn it.
+    if (Date.now() < emptiedAt + SECOND_TAP_MS) checked.clear();
+    else
+      void nextTick(() =>
+        document
+          .querySelector('section[data-route]:not(.covered) p.error')
+          ?.scrollIntoView({ block: 'center', behavior: 'smooth' }),
+      );
     // Ends the action without a toast: the messages at the fields say enough.
     refuse('');
   }

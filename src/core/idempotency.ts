@@ -28,8 +28,8 @@ interface Submission {
   /** The number of this submission among all, by which an action tells its own submissions from earlier ones. */
   number: number;
   /**
-   * "unanswered": the request has failed, but the server may have processed it. "answered": it has succeeded. Refused
-   * submissions are deleted.
+   * "unanswered": the request has failed, but the server may have processed it. "answered": it has succeeded; such a
+   * submission is kept until the user's whole action has succeeded. Refused ones are deleted at once.
    */
   state: 'pending' | 'unanswered' | 'answered';
   /**
@@ -128,9 +128,7 @@ interface Transport<Answer> {
    * to send again; a "no" ends the action.
    */
   checkEarlier: (key: string) => Promise<boolean>;
-  /**
-   * Ends the action, and tells the user that an earlier submission has succeeded. `isOwn`: the same page had sent it.
-   */
+  /** Tells the user that an earlier submission has succeeded, and ends the action. `isOwn`: this page had sent it. */
   reportEarlier: (isOwn: boolean) => never;
   /**
    * Whether the error proves that no record was created. `isResend`: an earlier request had the same key, and may have
@@ -139,8 +137,8 @@ interface Transport<Answer> {
   isSurelyUnprocessed: (error: unknown, isResend: boolean) => boolean;
 }
 
-/** The earlier submission that has to be settled before this page sends another one in the same scope. */
-function submissionToSettle(scope: string, page?: string) {
+/** The latest submission in this scope that isn't settled yet. `page` is about to send the next one. */
+function latestUnsettled(scope: string, page?: string) {
   const latest = submissions.get(scope);
   // The user has seen the answer and is now on another page, or the answer was a ticket that the server has refused.
   const isSettled =
@@ -166,63 +164,15 @@ function settleLater(scope: string, submission: Submission) {
   storeKey(scope, submission.key);
 }
 
-/**
- * Sends the values so that they create one record, even if answers get lost. What happens depends on the earlier
- * submission in this scope. "The same form" means the same values from the same page.
- *
- * - None: sends the form with a new key.
- * - Pending: also sends the form with a new key. But if the user had closed the page and has come back to it, returns
- *   the answer to the same form, and starts over with a changed one once that answer has come.
- * - Answered, and the user is still on its page: returns that answer for the same form. For a changed one, tells the
- *   user that the earlier submission has succeeded, and throws.
- * - Unanswered, maybe since before a reload: asks the server about it. Then resends the same form with its key. Sends
- *   another form with a new key, unless the earlier submission has succeeded: then tells the user, and throws.
- */
-export async function sendOnce<Answer>(
+/** Sends a form, and notes in its submission what becomes of it. `isResend`: an earlier request had the same key. */
+async function sendAndNote<Answer>(
   scope: string,
-  input: unknown,
+  submission: Submission,
   transport: Transport<Answer>,
-): Promise<Answer> {
-  const [values, page, user] = [JSON.stringify(input), keyOfPageInFront(), lastUserId()];
-  // Keys begin like their page's key, so that they tell after a reload which page has sent them. Only with 8 letters of
-  // it, as some servers only have room for short keys.
-  const prefix = `${page}`.slice(0, 8);
-  const earlier = submissionToSettle(scope, page);
-  // The earlier submission is pending, and its page still open. This can't be a second tap on the same button, which
-  // `useAction` ignores: the user wants another record, even with the same values.
-  const isSeparate = earlier?.state === 'pending' && earlier.left !== 'closed';
-  const isResend = earlier && !isSeparate && earlier.values === values && earlier.page === page;
-  // The same form again, and its answer has come or is still expected: return that answer, and send nothing. The
-  // earlier submission now belongs to the current action.
-  if (isResend && earlier.state !== 'unanswered') {
-    Object.assign(earlier, { number: ++count, left: undefined });
-    return earlier.response as Promise<Answer>;
-  }
-  // The user has closed the page, come back and changed the values: wait for the first answer, then start over.
-  if (earlier?.state === 'pending' && !isSeparate && earlier.page === page) {
-    await earlier.response?.catch(() => {});
-    return sendOnce(scope, input, transport);
-  }
-  // This page has sent its form with success, but stayed open, and the user has changed the values. Tell the user that
-  // the first values have arrived, and send nothing: only the next try sends the new values.
-  if (earlier?.state === 'answered') {
-    submissions.delete(scope);
-    transport.reportEarlier(true);
-  }
-  // If an answer was lost, ask the server about that submission; after a reload, only its stored key is left. Also ask
-  // before a resend: if the server can't tell, the user is asked whether to send again. A "no" ends the action here.
-  const unansweredKey = earlier ? earlier.state === 'unanswered' && earlier.key : unansweredKeys()[scope];
-  const wasProcessed = unansweredKey && (await transport.checkEarlier(unansweredKey));
-  // A resend goes on even if the server has processed the form: with the same key, it creates no second record.
-  if (unansweredKey && !isResend) {
-    submissions.delete(scope);
-    dropKey(scope);
-    if (wasProcessed) transport.reportEarlier(unansweredKey.startsWith(prefix));
-  }
-
-  // From here on, nothing keeps this form from being sent.
-  const key = isResend ? earlier.key : prefix + randomKey();
-  const submission: Submission = { key, values, page, number: ++count, state: 'pending' };
+  isResend: boolean,
+) {
+  const { key } = submission;
+  const user = lastUserId();
   submissions.set(scope, submission);
   storeKey(scope, key);
   try {
@@ -234,7 +184,7 @@ export async function sendOnce<Answer>(
     if (submission.left === 'open') forgetAnswered((answered) => answered === submission);
     return answer;
   } catch (error) {
-    if (transport.isSurelyUnprocessed(error, Boolean(isResend))) {
+    if (transport.isSurelyUnprocessed(error, isResend)) {
       if (submissions.get(scope) === submission) submissions.delete(scope);
     } else {
       submission.state = 'unanswered';
@@ -246,4 +196,60 @@ export async function sendOnce<Answer>(
     // A later submission may have stored its own key by now.
     if (submission.state !== 'unanswered' && unansweredKeys()[scope] === key) dropKey(scope);
   }
+}
+
+/**
+ * Sends the values so that they create one record, even if answers get lost. If the user may not know that an earlier
+ * submission has succeeded, the same form (the same values from the same page) gets the first answer again. With
+ * another form, the user is told, and nothing is sent.
+ */
+export async function sendOnce<Answer>(
+  scope: string,
+  input: unknown,
+  transport: Transport<Answer>,
+): Promise<Answer> {
+  const [values, page] = [JSON.stringify(input), keyOfPageInFront()];
+  const earlier = latestUnsettled(scope, page);
+  const isSamePage = earlier && earlier.page === page;
+  const isSameForm = isSamePage && earlier.values === values;
+  // Keys begin like their page's key, which tells after a reload whether this page had sent a form. Only with 8 letters
+  // of it, as some servers only have room for short keys.
+  const prefix = `${page}`.slice(0, 8);
+
+  // If an answer was lost, ask the server about that submission; if the server can't tell, the user decides. After a
+  // reload, only the submission's stored key is left.
+  const lostKey = earlier ? earlier.state === 'unanswered' && earlier.key : unansweredKeys()[scope];
+  if (lostKey) {
+    const wasProcessed = await transport.checkEarlier(lostKey);
+    // The same form is sent again even if it was processed: with the same key, it creates no second record.
+    if (!isSameForm) {
+      submissions.delete(scope);
+      dropKey(scope);
+      if (wasProcessed) transport.reportEarlier(lostKey.startsWith(prefix));
+    }
+  }
+  // This page has sent a form with success, but the action hasn't succeeded as a whole. Or the user had closed the page
+  // before the answer came, and has come back to it.
+  else if (isSamePage && (earlier.state === 'answered' || earlier.left === 'closed')) {
+    if (isSameForm) {
+      // Return that answer, and send nothing. The earlier submission now belongs to the current action.
+      Object.assign(earlier, { number: ++count, left: undefined });
+      return earlier.response as Promise<Answer>;
+    }
+    // The user has changed the values. Wait for the first answer, then start over.
+    if (earlier.state === 'pending') {
+      await earlier.response?.catch(() => {});
+      return sendOnce(scope, input, transport);
+    }
+    // Tell the user that the first values have arrived, and send nothing: only the next try sends the new values.
+    submissions.delete(scope);
+    transport.reportEarlier(true);
+  }
+
+  // Send the form, also while another one is pending: as `useAction` ignores a second tap on the same button, the user
+  // wants another record, even with the same values.
+  const resentKey = isSameForm && lostKey;
+  const key = resentKey || prefix + randomKey();
+  const submission: Submission = { key, values, page, number: ++count, state: 'pending' };
+  return sendAndNote(scope, submission, transport, Boolean(resentKey));
 }

@@ -12,7 +12,7 @@ import type { Call } from '@/resources/base/call';
  * undefined if the server can't tell. After a true the app forgets the submission, and the caller has to tell the user.
  */
 export async function resolveLostSubmission({ path }: Call<never, unknown>) {
-  // Submissions are stored by the call's path, unless the call has an `about`: such calls can't be passed here.
+  // This doesn't find submissions of calls with an `about`, which aren't stored by the path alone.
   const key = unansweredKeys()[path];
   // No answer was lost, or it may still come.
   if (!key || submissions.get(path)?.state === 'pending') return false;
@@ -40,10 +40,7 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
 
 /**
  * If a `quiet` request has failed because of the network, tells the user now. Returns the error, for the caller to
- * throw.
- *
- * Other errors are returned as they are: they have a message, which the user's action shows. So has `ServerBusy`,
- * although it is an `Unreachable`.
+ * throw. Other errors, and `ServerBusy`, are returned as they are: the user's action shows their message.
  */
 export const reportSuppressedFailure = (error: unknown) =>
   error instanceof Unreachable && !(error instanceof ServerBusy)

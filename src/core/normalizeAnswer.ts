@@ -75,6 +75,14 @@ export function ensureAnswerType(call: Call<never, unknown>) {
   return fetchAnswerTypes();
 }
 
+/** Converts the answer to a call to the type that its declaration promises. */
+export function normalizeAnswer(call: Call<never, unknown>, answer: unknown) {
+  const callKey = toldAs(call);
+  const shape = calls[callKey] ?? calls[`${callKey}?`] ?? AS_IT_CAME;
+  const isNeverEmpty = callKey in calls;
+  return read(shape, answer) ?? (isNeverEmpty ? emptyOf(shape) : null);
+}
+
 /** The names in a text such as "id num". */
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
@@ -90,6 +98,7 @@ function fieldsOf(recordType: Fields): Map<string, Field> {
   if (parsed) return parsed;
   const {
     '+': parents,
+    // Not a field's name: only taken out of `others`.
     '=': _variantField,
     [NUMBER]: numbers,
     [FLAG]: flags,
@@ -165,8 +174,8 @@ function emptyOf(shape: Shape): unknown {
 }
 
 /**
- * Converts a value to its declared type; returns undefined or null if it is missing. Values of an unexpected form stay
- * as they are.
+ * Converts a value to its declared type; returns undefined or null if it is missing: callers then fill in required
+ * values by `emptyOf`. Values of an unexpected form stay as they are.
  */
 function read(shape: Shape, received: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, received);
@@ -193,12 +202,4 @@ function read(shape: Shape, received: unknown): unknown {
     return typeof received === 'boolean' || isNumber(received) ? Number(received) : received;
   if (shape === FLAG) return yesOrNo[String(received)] ?? received;
   return shape === TEXT && typeof received === 'number' ? String(received) : received;
-}
-
-/** Converts the answer to a call to the type that its declaration promises. */
-export function normalizeAnswer(call: Call<never, unknown>, answer: unknown) {
-  const callKey = toldAs(call);
-  const shape = calls[callKey] ?? calls[`${callKey}?`] ?? AS_IT_CAME;
-  const isNeverEmpty = callKey in calls;
-  return read(shape, answer) ?? (isNeverEmpty ? emptyOf(shape) : null);
 }

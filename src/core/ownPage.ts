@@ -56,6 +56,11 @@ export interface Page {
   /** This page's result, until the page closes: then `answer` is called with it. */
   result?: unknown;
   /**
+   * This page has opened another one for a result, and then the app was reloaded: no promise waits for the result any
+   * more. So it is put here, with the other page's address, and `useChoice` takes it.
+   */
+  lateResult?: Pick<Page, 'route' | 'query'> & { value: unknown };
+  /**
    * Set if this page was told to close while another one covers it: the number of pages to close, from this one down,
    * as soon as it is in front.
    */
@@ -64,11 +69,6 @@ export interface Page {
   hasClosed?: true;
   /** Set with `hasClosed`: the page to which the user went back from this one. */
   returnedTo?: Page;
-  /**
-   * This page has opened another one for a result, and then the app was reloaded: no promise waits for the result any
-   * more. So it is put here, with the other page's address, and `useChoice` takes it.
-   */
-  lateResult?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Functions that close the open sheets and dialogs, the topmost last. */
   overlays: (() => void)[];
 }

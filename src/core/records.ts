@@ -31,10 +31,10 @@ const WRITE_DELAY_MS = 500;
  * `sent`: the fields tell which form was sent. They are written at once, so that a crash can't lead to a second
  * submission. They are never personal data, and so are stored even if the record is secret.
  */
-export function keepRecord(page: Page, more: object, sent = false) {
+export function keepRecord(page: Page, newFields: object, sent = false) {
   const { key, isSecret } = page;
-  const record = (page.record = { ...Object(page.record), ...more });
-  if (sent || !isSecret) page.unwrittenRecord = { ...page.unwrittenRecord, ...more };
+  const record = (page.record = { ...Object(page.record), ...newFields });
+  if (sent || !isSecret) page.unwrittenRecord = { ...page.unwrittenRecord, ...newFields };
   // A closed page has no entry to write to: the browser's "forward" may open it again with this record.
   if (page.hasClosed) memoryRecords.set(key, { record, isSecret, unwrittenRecord: page.unwrittenRecord });
   else if (sent) writeRecord(page);
@@ -47,11 +47,12 @@ export function keepRecord(page: Page, more: object, sent = false) {
 
 /**
  * Writes new fields of a page's record into its history entry. Only the current entry can be written: for a covered
- * page, the fields wait until the user comes back to it.
+ * page, the fields wait until the user comes back to it, and `stack.ts` calls this again.
  */
 export function writeRecord(page: Page) {
   const entry = currentEntry();
-  // Their keys may differ: a tab's key is its route, and a kept page gets a new entry, with a new key, at each visit.
+  // Not by their keys, which may differ: a tab's key is its route, and a kept page gets a new entry, with a new key, at
+  // each visit.
   const isOfPage = entry?.depth === page.depth && addressNow().route === page.route;
   if (!page.unwrittenRecord || !isOfPage) return;
   addToRecord(page.unwrittenRecord);

@@ -30,7 +30,8 @@ const withoutChatText = (key: string, value: string) =>
 /** Parses an address such as "/pages/a/b?id=1". */
 export function parseRoute(address: string) {
   const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
-  // Some chats turn "&" into "&amp;", or append parameters of their own behind a second "?".
+  // Some chats turn "&" into "&amp;", or append parameters of their own behind a second "?". The first of these becomes
+  // part of the link's last value: `withoutChatText` removes it from ids.
   const params = new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'));
   // An appended parameter may have a name that the link already has: `get` returns the first value, the link's own.
   const pairs = [...params.keys()].map((key) => [key, withoutChatText(key, params.get(key)!)]);

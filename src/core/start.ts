@@ -5,7 +5,7 @@ import { ref } from 'vue';
  * until the visible page is loaded.
  */
 
-/** Whether pages may mount their closed sheets and dialogs, which would slow down the first screen. */
+/** Whether pages may mount their closed sheets and dialogs: not during the app's start, to keep that fast. */
 export const overlaysAllowed = ref(false);
 
 /**

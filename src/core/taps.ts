@@ -19,8 +19,7 @@ import { nextTick } from 'vue';
 const PAUSE_MS = 300;
 const PAUSE_IF_MOVED_MS = 500;
 /**
- * This long after `acceptTapsFrom`, all taps are accepted, whatever the rules say: event times can't be trusted on all
- * phones.
+ * This long after `pauseEnd`, all taps are accepted, whatever the rules say: some phones give events wrong times.
  */
 const MAX_PAUSE_MS = 2000;
 /** Taps closer to each other than this are aimed at the same place. */
@@ -38,7 +37,7 @@ export let lastTap: MouseEvent | undefined;
 let lastAttempt: MouseEvent | undefined;
 
 /**
- * Whether the user keeps tapping one place too early: `lastAttempt` was at the same place as the tap before it, and was
+ * Whether the user keeps tapping one place too early: the last two taps were at the same place, and the last one was
  * ignored, or hit no button right after a page or sheet had opened.
  */
 let keepsTapping = false;
@@ -61,26 +60,26 @@ let pauseCount = 0;
  * The time from which taps are accepted; Infinity until a new page or sheet is drawn. It is compared with the time of
  * the tap, not with the current one, as slow phones handle taps late.
  */
-let acceptTapsFrom = 0;
+let pauseEnd = 0;
 /**
  * Makes all buttons ignore taps for a moment. Called when a page or sheet opens, and with `isNew` false when a sheet
  * closes.
  */
 export async function ignoreEarlyTaps(isNew = true) {
   // The sheet closes while a page opens: the pause for that page lasts longer.
-  if (!isNew && acceptTapsFrom === Infinity) return;
+  if (!isNew && pauseEnd === Infinity) return;
   const { classList } = document.documentElement;
   const pauseNumber = ++pauseCount;
   // By this class, base.css makes all buttons ignore taps.
   classList.add('settling');
-  acceptTapsFrom = Infinity;
+  pauseEnd = Infinity;
   // Wait until the user can see the page or sheet: the second frame starts once the first is visible.
   if (isNew) {
     await nextFrame();
     await nextFrame();
   }
   if (pauseNumber !== pauseCount) return;
-  acceptTapsFrom = now() + PAUSE_MS;
+  pauseEnd = now() + PAUSE_MS;
   setTimeout(() => {
     if (pauseNumber !== pauseCount) return;
     classList.remove('settling');
@@ -112,20 +111,20 @@ function acceptedFrom(event: MouseEvent) {
   if (isOn(event, '.awake') && !isMeantForOther) return 0;
   // Wait until the user stops tapping this place for 0.6 s.
   if (isRepeated && keepsTapping && isOn(event, TAPPABLE))
-    return Math.max(acceptTapsFrom, lastAttempt!.timeStamp + 2 * PAUSE_MS);
+    return Math.max(pauseEnd, lastAttempt!.timeStamp + 2 * PAUSE_MS);
   // A second tap that hits no button may hit the backdrop of the sheet that the first tap has opened, which would close
   // the sheet: ignore such taps for longer.
-  return acceptTapsFrom + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? PAUSE_MS : 0);
+  return pauseEnd + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? PAUSE_MS : 0);
 }
 
 /** Stops the `click` of a tap that comes too early. */
 export function filterTap(event: MouseEvent) {
   // Clicks by keyboards and screen readers have `detail` 0, and are always accepted.
   if (!event.detail) return;
-  const isAccepted = event.timeStamp >= acceptedFrom(event) || now() > acceptTapsFrom + MAX_PAUSE_MS;
+  const isAccepted = event.timeStamp >= acceptedFrom(event) || now() > pauseEnd + MAX_PAUSE_MS;
   // The tap hit no button or field, within 0.6 s after a page or sheet had opened: it was probably meant for a button
   // that ignored it.
-  const isEarlyMiss = event.timeStamp < acceptTapsFrom + PAUSE_MS && !isOn(event, TAPPABLE_OR_FIELD);
+  const isEarlyMiss = event.timeStamp < pauseEnd + PAUSE_MS && !isOn(event, TAPPABLE_OR_FIELD);
   keepsTapping = Boolean(isAtLastAttempt(event)) && (!isAccepted || isEarlyMiss);
   lastAttempt = event;
   if (isAccepted) return void (lastTap = event);
@@ -146,6 +145,7 @@ const tappablePositions = () =>
 let isMeasuring = false;
 /** Called right before a page's data change: new and moved buttons then ignore taps for a moment. */
 export async function ignoreTapsOnMoved() {
+  // Several data may change at the same time: measure once for all.
   if (isMeasuring || !globalThis.document) return;
   isMeasuring = true;
   const before = tappablePositions();
