@@ -16,84 +16,6 @@ export interface Source<T> {
   reload: () => unknown;
 }
 
-/** The number of failed attempts to load data since the app's start. */
-export let failures = 0;
-
-/**
- * Repeats a failed request by `reload` once the network may be back (the event `retry`). Returns a function to call
- * with the outcome of each request: a success after a failure triggers the retry of all other failed requests.
- */
-function retryTogether(reload: () => unknown) {
-  let failed = false;
-  listen('retry', () => {
-    if (!failed) return;
-    failed = false;
-    void reload();
-  });
-  return (isSuccess: boolean) => {
-    const recovered = failed && isSuccess;
-    failed = !isSuccess;
-    if (failed) failures++;
-    if (recovered) trigger('retry');
-  };
-}
-
-/** The fields of `useData` and `useList` that describe a failure to the page; only `useData` offers `isRefused`. */
-const failure = (error: unknown) => ({
-  state: 'failed' as const,
-  reason: refusalText(error),
-  isRefused: isRefusal(error),
-  forGood: error instanceof Refused && error.forGood,
-});
-
-const currentUserId = () => Object(getStorageSync('userInfo')).id as number | undefined;
-
-/** The number of logouts since the app's start: data that were loaded before the last one belonged to another user. */
-let logoutCount = 0;
-listen('loggedOut', () => logoutCount++);
-
-/**
- * Calls `renew` each time that the page comes to the front. If the user has logged out since the last time, it calls
- * `forget` first, and passes true to `renew`.
- */
-function onEachShow(forget: () => void, renew: (isForgotten: boolean) => unknown) {
-  let countAtLastShow = logoutCount;
-  onPageShow(() => {
-    const hasLoggedOut = countAtLastShow !== logoutCount;
-    countAtLastShow = logoutCount;
-    if (hasLoggedOut) forget();
-    return renew(hasLoggedOut);
-  });
-}
-
-/**
- * Whether the data under the storage key `stored` are younger than `age` milliseconds, and belong to the current user.
- * Their time and user are under a key of their own.
- */
-function isFresh(stored: string, age: number) {
-  const { at, by } = Object(getStorageSync(`${stored}Stamp`)) as { at?: number; by?: number };
-  return by === currentUserId() && Math.abs(Date.now() - (at ?? 0)) < age;
-}
-
-/** Stores the data that the user `by` has loaded, unless another user has logged in meanwhile. */
-function store(data: unknown, { stored = '', age = 0 }, by?: number) {
-  if (by !== currentUserId()) return;
-  if (stored) setStorageSync(stored, data);
-  if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
-}
-
-/**
- * Loads the data of a page that the user is likely to open next, and stores them for its `useData`, which has the same
- * `stored` and `age`. Fresh stored data are just returned.
- */
-export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: string; age: number }) {
-  const by = currentUserId();
-  if (isFresh(keep.stored, keep.age)) return getStorageSync(keep.stored) as T;
-  const data = await load();
-  store(data, keep, by);
-  return data;
-}
-
 /**
  * Data from a server that a page shows; `<app-loader>` draws them.
  *
@@ -119,13 +41,13 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     async reload(): Promise<void> {
       const request = ++latestRequest;
       const user = currentUserId();
-      const before = source.data;
+      const dataBefore = source.data;
       if (source.state === 'failed') source.state = 'loading';
       try {
         const data = await load();
         if (request !== latestRequest) return;
         // The page has changed the data meanwhile: this answer is outdated.
-        if (source.data !== before) return source.reload();
+        if (source.data !== dataBefore) return source.reload();
         source.data = data;
         source.state = 'ready';
         store(data, { stored, age }, user);
@@ -155,8 +77,20 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
 }
 
 /**
- * Waits for a change of a list's records, and reloads the list. Also if the change has failed: if only its answer was
- * lost, the server has made the change all the same.
+ * Loads the data of a page that the user is likely to open next, and stores them for its `useData`, which has the same
+ * `stored` and `age`. Fresh stored data are just returned.
+ */
+export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: string; age: number }) {
+  const by = currentUserId();
+  if (isFresh(keep.stored, keep.age)) return getStorageSync(keep.stored) as T;
+  const data = await load();
+  store(data, keep, by);
+  return data;
+}
+
+/**
+ * Waits for a change of a list's records, and reloads the list. A failed change reloads it, too: maybe only the answer
+ * was lost, and the server has made the change.
  */
 export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Source<unknown>, 'reload'>) {
   await change.catch((error: unknown) => {
@@ -179,10 +113,6 @@ export const whenLoaded = (source: { state: LoadState }) =>
     );
   });
 
-/** Whether a list has rows or is still loading: its space is reserved, so that nothing below it jumps. */
-export const mayHaveRows = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
-  state === 'loading' || Boolean(data?.length);
-
 /**
  * The answer to a request for a list: an array is the whole list, a record is one page of it. Servers differ in how
  * they tell where the list ends: by the number of pages (`lastPage`, `page_count`), by the size of a full page, or not
@@ -190,74 +120,6 @@ export const mayHaveRows = ({ state, data }: { state: LoadState; data?: unknown[
  */
 export type ListAnswer<T> =
   T[] | { list: T[]; lastPage?: number; pagination?: { page_count?: number; pageSize?: number } };
-
-/** Completes the answer of a server that sends only rows: a page with fewer than `pageSize` is the last one. */
-export const inPagesOf = <T>(pageSize: number, { list }: { list: T[] }) => ({
-  list,
-  pagination: { pageSize },
-});
-
-/**
- * Whether the server sends pages of the requested size: servers that tell the `lastPage` do, the mall always uses its
- * own size.
- */
-const usesRequestedSize = (found: ListAnswer<unknown>) => 'lastPage' in found;
-
-/** What identifies a row: its id, or its position in the list if it has no id. */
-export const rowId = (row: unknown, index: number): string | number => Object(row).id || `at ${index}`;
-
-/** The part of a list that is loaded. */
-interface Loaded<T> {
-  rows: T[];
-  /** The rows of the server's latest answer: one page, or several if `refresh` has requested them together. */
-  latestAnswer: T[];
-  /** There are no more pages. */
-  ended: boolean;
-}
-
-/** Whether an answer has new rows. If not, the list has ended: beyond the end, some servers repeat their last page. */
-function hasNewRows<T>(answer: T[], { rows, latestAnswer: previousAnswer }: Loaded<T>) {
-  const known = new Set(rows.map(rowId));
-  return (
-    JSON.stringify(answer) !== JSON.stringify(previousAnswer) &&
-    answer.some((row, index) => !known.has(rowId(row, rows.length + index)))
-  );
-}
-
-/**
- * Adds the answer for the next `page` to the rows that were loaded before. `grouped`: rows are groups of records, so a
- * page with few rows needn't be the last.
- */
-function appendPage<T>(before: Loaded<T>, found: ListAnswer<T>, page: number, grouped: boolean): Loaded<T> {
-  const latestAnswer = Array.isArray(found) ? found : found.list;
-  const rows = [...before.rows, ...latestAnswer];
-  if (Array.isArray(found)) return { rows, latestAnswer, ended: true };
-  if (found.lastPage) return { rows, latestAnswer, ended: page >= found.lastPage };
-  if (!hasNewRows(latestAnswer, before)) return { rows: before.rows, latestAnswer, ended: true };
-  const { page_count, pageSize = 0 } = found.pagination ?? {};
-  const isLast = page_count ? page >= page_count : !grouped && latestAnswer.length < pageSize;
-  return { rows, latestAnswer, ended: isLast };
-}
-
-/** Drops rows that came twice: a row may move to the next page between two requests. */
-const withoutDuplicates = <T>(rows: T[]) => [
-  ...new Map(rows.map((row, index) => [rowId(row, index), row])).values(),
-];
-
-/**
- * Splits a list that comes in one answer into pages for `useList`, so that the first rows are drawn before the others.
- */
-export function paginate<T>(load: () => Promise<T[]>) {
-  let wholeList: Promise<T[]>;
-  return async (page: number, size: number) => {
-    if (page === 1) wholeList = load();
-    const rows = await wholeList;
-    return { list: rows.slice((page - 1) * size, page * size), lastPage: Math.ceil(rows.length / size) };
-  };
-}
-
-/** The most rows that servers send in one answer. */
-const MAX_ROWS = 1000;
 
 /**
  * A list that is loaded page by page, from page 1; `<app-list>` draws it.
@@ -279,7 +141,7 @@ export function useList<T>(
   let restarts = 0;
   /** The number of refreshes. Only the answers to the latest refresh are used. */
   let refreshes = 0;
-  /** Whether the server sends pages of any requested size; undefined until its first answer. */
+  /** Whether the server sends pages of any requested size; undefined until `more` has loaded a page. */
   let allowsAnySize: boolean | undefined;
   let latestAnswer: T[] = [];
   const list = shallowReactive({
@@ -351,8 +213,7 @@ export function useList<T>(
    * 1. Requests these pages at the same time, in as few requests as the server allows.
    * 2. Ignores the answers if the list was restarted or refreshed again meanwhile. If the page has changed rows, starts
    *    over.
-   * 3. Joins the answers. If they show that the server only sends pages of its own size, starts over, with one request
-   *    for each page.
+   * 3. Joins the answers. If the server only sends pages of its own size, starts over, with one request for each page.
    * 4. Shows the rows, and after them those that `more` has loaded meanwhile.
    */
   async function refresh() {
@@ -374,19 +235,10 @@ export function useList<T>(
       if (isOutdated()) return;
       // The page has changed rows meanwhile: these answers are outdated.
       if (rowsBefore.some((row, index) => row !== list.rows[index])) return refresh();
-      let loaded: Loaded<T> = { rows: [], latestAnswer: [], ended: false };
-      for (const [index, found] of answers.entries()) {
-        loaded = appendPage(loaded, found, index + 1, grouped);
-        const isLastRequest = index === requests - 1;
-        const hasTooFewRows =
-          loaded.latestAnswer.length < requestedRows ||
-          (isLastRequest && loaded.rows.length < rowsBefore.length);
-        if (pagesPerRequest > 1 && !loaded.ended && hasTooFewRows) {
-          // The list goes on, but the server has sent fewer rows than requested, or than were shown before: it sends
-          // pages of its own size. Reload, with one request for each page.
-          allowsAnySize = false;
-          return refresh();
-        }
+      const loaded = joinAnswers(answers, requestedRows, rowsBefore.length);
+      if (!loaded) {
+        allowsAnySize = false;
+        return refresh();
       }
       // Rows of pages that `more` has loaded meanwhile.
       const newerRows = list.rows.slice(rowsBefore.length);
@@ -404,6 +256,20 @@ export function useList<T>(
     }
   }
 
+  /**
+   * Joins the answers of a refresh. Returns undefined if the list goes on, but the server has sent fewer rows than
+   * requested, or than were shown before: then it only sends pages of its own size.
+   */
+  function joinAnswers(answers: ListAnswer<T>[], requestedRows: number, minRows: number) {
+    const hasLargePages = requestedRows > size;
+    let loaded: Loaded<T> = { rows: [], latestAnswer: [], ended: false };
+    for (const [index, found] of answers.entries()) {
+      loaded = appendPage(loaded, found, index + 1, grouped);
+      if (hasLargePages && !loaded.ended && loaded.latestAnswer.length < requestedRows) return undefined;
+    }
+    return hasLargePages && !loaded.ended && loaded.rows.length < minRows ? undefined : loaded;
+  }
+
   // New rows can move buttons right before the user taps them.
   watch(() => list.rows, ignoreTapsOnMoved, { flush: 'sync' });
   const reportOutcome = retryTogether(() =>
@@ -413,3 +279,141 @@ export function useList<T>(
   if (renew) onEachShow(empty, refresh);
   return list;
 }
+
+/**
+ * Splits a list that comes in one answer into pages for `useList`, so that the first rows are drawn before the others.
+ */
+export function paginate<T>(load: () => Promise<T[]>) {
+  let wholeList: Promise<T[]>;
+  return async (page: number, size: number) => {
+    if (page === 1) wholeList = load();
+    const rows = await wholeList;
+    return { list: rows.slice((page - 1) * size, page * size), lastPage: Math.ceil(rows.length / size) };
+  };
+}
+
+/** Completes the answer of a server that sends only rows: a page with fewer than `pageSize` is the last one. */
+export const inPagesOf = <T>(pageSize: number, { list }: { list: T[] }) => ({
+  list,
+  pagination: { pageSize },
+});
+
+/** Whether a list has rows or is still loading: its space is reserved, so that nothing below it jumps. */
+export const mayHaveRows = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
+  state === 'loading' || Boolean(data?.length);
+
+/** What identifies a row: its id, or its position in the list if it has no id. */
+export const rowId = (row: unknown, index: number): string | number => Object(row).id || `at ${index}`;
+
+/** The number of failed attempts to load data since the app's start, by which `<app-pull>` notices a failed reload. */
+export let failures = 0;
+
+/**
+ * Repeats a failed request by `reload` once the network may be back (the event `retry`). Returns a function to call
+ * with the outcome of each request: a success after a failure triggers the retry of all other failed requests.
+ */
+function retryTogether(reload: () => unknown) {
+  let failed = false;
+  listen('retry', () => {
+    if (!failed) return;
+    failed = false;
+    void reload();
+  });
+  return (isSuccess: boolean) => {
+    const recovered = failed && isSuccess;
+    failed = !isSuccess;
+    if (failed) failures++;
+    if (recovered) trigger('retry');
+  };
+}
+
+/** The fields of `useData` and `useList` that describe a failure to the page. */
+const failure = (error: unknown) => ({
+  state: 'failed' as const,
+  reason: refusalText(error),
+  isRefused: isRefusal(error),
+  forGood: error instanceof Refused && error.forGood,
+});
+
+const currentUserId = () => Object(getStorageSync('userInfo')).id as number | undefined;
+
+/** The number of logouts since the app's start: data that were loaded before the last one belonged to another user. */
+let logoutCount = 0;
+listen('loggedOut', () => logoutCount++);
+
+/**
+ * Calls `load` each time that the page comes to the front. If the user has logged out since the last time, it calls
+ * `forget` first, and passes true to `load`.
+ */
+function onEachShow(forget: () => void, load: (isForgotten: boolean) => unknown) {
+  let countAtLastShow = logoutCount;
+  onPageShow(() => {
+    const hasLoggedOut = countAtLastShow !== logoutCount;
+    countAtLastShow = logoutCount;
+    if (hasLoggedOut) forget();
+    return load(hasLoggedOut);
+  });
+}
+
+/**
+ * Whether the data under the storage key `stored` are younger than `age` milliseconds, and belong to the current user.
+ * Their time and user are under a key of their own.
+ */
+function isFresh(stored: string, age: number) {
+  const { at, by } = Object(getStorageSync(`${stored}Stamp`)) as { at?: number; by?: number };
+  return by === currentUserId() && Math.abs(Date.now() - (at ?? 0)) < age;
+}
+
+/** Stores the data that the user `by` has loaded, unless another user has logged in meanwhile. */
+function store(data: unknown, { stored = '', age = 0 }, by?: number) {
+  if (by !== currentUserId()) return;
+  if (stored) setStorageSync(stored, data);
+  if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
+}
+
+/**
+ * Whether the server sends pages of the requested size: servers that tell the `lastPage` do, the mall always uses its
+ * own size.
+ */
+const usesRequestedSize = (found: ListAnswer<unknown>) => 'lastPage' in found;
+
+/** The most rows that servers send in one answer. */
+const MAX_ROWS = 1000;
+
+/** The part of a list that is loaded. */
+interface Loaded<T> {
+  rows: T[];
+  /** The rows of the server's latest answer: one page, or several if `refresh` has requested them together. */
+  latestAnswer: T[];
+  /** There are no more pages. */
+  ended: boolean;
+}
+
+/**
+ * Whether an answer has new rows. If not, the list has ended: beyond the end, some servers repeat their last page. Rows
+ * without an id always look new: so the answer is also compared with the previous one.
+ */
+function hasNewRows<T>(answer: T[], { rows, latestAnswer: previousAnswer }: Loaded<T>) {
+  const known = new Set(rows.map(rowId));
+  return (
+    JSON.stringify(answer) !== JSON.stringify(previousAnswer) &&
+    answer.some((row, index) => !known.has(rowId(row, rows.length + index)))
+  );
+}
+
+/** Adds the answer for the next `page` to the rows that were loaded before. `grouped`: as in `useList`. */
+function appendPage<T>(before: Loaded<T>, found: ListAnswer<T>, page: number, grouped: boolean): Loaded<T> {
+  const latestAnswer = Array.isArray(found) ? found : found.list;
+  const rows = [...before.rows, ...latestAnswer];
+  if (Array.isArray(found)) return { rows, latestAnswer, ended: true };
+  if (found.lastPage) return { rows, latestAnswer, ended: page >= found.lastPage };
+  if (!hasNewRows(latestAnswer, before)) return { rows: before.rows, latestAnswer, ended: true };
+  const { page_count, pageSize = 0 } = found.pagination ?? {};
+  const isLast = page_count ? page >= page_count : !grouped && latestAnswer.length < pageSize;
+  return { rows, latestAnswer, ended: isLast };
+}
+
+/** Drops rows that came twice: a row may move to the next page between two requests. */
+const withoutDuplicates = <T>(rows: T[]) => [
+  ...new Map(rows.map((row, index) => [rowId(row, index), row])).values(),
+];

@@ -14,45 +14,6 @@ import { lastUserId } from './storage';
 /** The values of a page's fields, by the fields' names. */
 export type Draft = Record<string, unknown>;
 
-/** The mounted fields of each page, by their names. */
-const fieldsOfPages = new WeakMap<Page, Map<string, Ref>>();
-
-/** The storage key of all drafts. */
-const STORED = 'written';
-/**
- * The drafts that were stored when the browser last discarded or reloaded the app, by page key; only the user's own.
- */
-function readStored(): Record<string, Draft> {
-  try {
-    const { by, pages } = JSON.parse(sessionStorage.getItem(STORED)!);
-    // A visitor's drafts have no user: whoever logs in next keeps them.
-    return !by || by === lastUserId() ? pages : {};
-  } catch {
-    return {};
-  }
-}
-/** Drafts by page key that aren't filled in yet: each value is removed once its field is mounted and has got it. */
-let draftsToRestore = readStored();
-/**
- * The same drafts as they were at the app's start, by page key: `store` needs them if the app is reloaded again while a
- * form is still loading its record. The form has taken its draft out of `draftsToRestore` by then, but only fills it in
- * once the record is there. A page's draft is deleted here when the page closes, or has no unsaved input any more.
- */
-let draftsAtStart = { ...draftsToRestore };
-/** The id of this window's user. In another window, another user may log in, whose id `lastUserId` then returns. */
-let userId = lastUserId();
-
-/** Fills a field with its value in the draft, once. */
-function fill({ key }: Page, name: string, field: Ref) {
-  const { [name]: value, ...others } = draftsToRestore[key] ?? {};
-  if (value === undefined) return;
-  draftsToRestore[key] = others;
-  field.value = value;
-}
-
-/** Provided by a form that keeps its draft as a whole, so that its fields don't keep drafts of their own. */
-const isKeptAsWhole: InjectionKey<boolean> = Symbol('whole');
-
 /**
  * Makes the values of these fields, by name, part of their page's draft. The shared fields and pickers call this
  * themselves; a screen calls it for values without such a widget.
@@ -72,6 +33,9 @@ export function keepDraft(namedFields: Record<string, Ref>) {
   }
 }
 
+/** Provided by a form that keeps its draft as a whole, so that its fields don't keep drafts of their own. */
+const isKeptAsWhole: InjectionKey<boolean> = Symbol('whole');
+
 /**
  * Like `keepDraft`, for a form that changes a record: `namedFields` has the user's input as a whole, as one value such
  * as `{ changes }`. The widgets in the form then keep no drafts of their own: these would undo changes that were made
@@ -80,6 +44,27 @@ export function keepDraft(namedFields: Record<string, Ref>) {
 export function keepDraftAsWhole(namedFields: Record<string, Ref>) {
   keepDraft(namedFields);
   provide(isKeptAsWhole, true);
+}
+
+/**
+ * Stores the draft of this page when the browser reloads or discards the app, if `hasInput` returns true by then. When
+ * `hasInput` turns false, or the page closes, the stored draft is deleted. `askBeforeLosingInput` calls this for its
+ * form.
+ */
+export function keepDraftOverReload(hasInput = () => true) {
+  const page = usePage();
+  const entry = { page, hasInput };
+  pagesToStore.add(entry);
+  function forget() {
+    delete draftsToRestore[page.key];
+    delete draftsAtStart[page.key];
+    store();
+  }
+  watch(hasInput, (isUnsaved) => isUnsaved || forget());
+  onBeforeUnmount(() => {
+    pagesToStore.delete(entry);
+    forget();
+  });
 }
 
 /**
@@ -101,6 +86,41 @@ export function restoreDraft(page: Page, draft: Draft) {
   fieldsOfPages.get(page)?.forEach((field, name) => fill(page, name, field));
 }
 
+/** The mounted fields of each page, by their names. */
+const fieldsOfPages = new WeakMap<Page, Map<string, Ref>>();
+
+/** The storage key of all drafts. */
+const STORED = 'written';
+/**
+ * The drafts that were stored when the browser last discarded or reloaded the app, by page key; only the user's own.
+ */
+function readStored(): Record<string, Draft> {
+  try {
+    const { by, pages } = JSON.parse(sessionStorage.getItem(STORED)!);
+    // A visitor's drafts have no user: whoever logs in next keeps them.
+    return !by || by === lastUserId() ? pages : {};
+  } catch {
+    return {};
+  }
+}
+/** Drafts by page key that aren't filled in yet: each value is removed once its field is mounted and has got it. */
+let draftsToRestore = readStored();
+/**
+ * The same drafts as they were at the app's start. While a form loads its record, its draft is neither in
+ * `draftsToRestore` any more nor filled in yet: if the app is reloaded again then, `store` takes it from here.
+ */
+let draftsAtStart = { ...draftsToRestore };
+/** The id of this window's user. In another window, another user may log in, whose id `lastUserId` then returns. */
+let userId = lastUserId();
+
+/** Fills a field with its value in the draft, once. */
+function fill({ key }: Page, name: string, field: Ref) {
+  const { [name]: value, ...others } = draftsToRestore[key] ?? {};
+  if (value === undefined) return;
+  draftsToRestore[key] = others;
+  field.value = value;
+}
+
 /**
  * The pages that have called `keepDraftOverReload`: their drafts are stored before a reload if they have unsaved input.
  */
@@ -120,27 +140,6 @@ function store() {
   } catch {
     // Storage is blocked or full.
   }
-}
-
-/**
- * Also stores the draft of this page when the browser reloads or discards the app while `hasInput` returns true. When
- * `hasInput` turns false, or the page closes, the stored draft is deleted. `askBeforeLosingInput` calls this for its
- * form.
- */
-export function keepDraftOverReload(hasInput = () => true) {
-  const page = usePage();
-  const entry = { page, hasInput };
-  pagesToStore.add(entry);
-  function forget() {
-    delete draftsToRestore[page.key];
-    delete draftsAtStart[page.key];
-    store();
-  }
-  watch(hasInput, (isUnsaved) => isUnsaved || forget());
-  onBeforeUnmount(() => {
-    pagesToStore.delete(entry);
-    forget();
-  });
 }
 
 // Before the browser reloads or closes the app. Phones kill hidden apps without a further event.

@@ -57,10 +57,11 @@ export function ensureEntry() {
   lastEntry = { entry: currentEntry()!, href: location.href };
   return lastEntry.entry;
 }
+
 /** The depth of the current entry, to which the browser may have moved before its page is shown. */
 export const depthNow = () => ensureEntry().depth;
 
-/** Whether the entry after the current one belongs to a page that has closed, so that another page can take it over. */
+/** Whether the entry after the current one belongs to a page that has closed: `pushEntry` may overwrite that entry. */
 let hasReusableEntry = false;
 
 /** Adds an entry after the current one (`push`), or overwrites the current one. */
@@ -106,15 +107,13 @@ export async function moveByEntries(count: number) {
   if (!count) return false;
   const hasMoved = await new Promise<boolean>((resolve) => {
     resolveMove = resolve;
-    // The browser reports the move by the event `popstate`, and `followHistory` then resolves this with true. A timer
-    // ends the wait if no event comes.
-    //
-    // With a web page in a frame, which may have added entries of its own, the event may be missing although the
-    // browser has moved: after 150 ms the move counts as done.
-    const hasFrame = Boolean(document.querySelector('iframe'));
-    // Without a frame, no event means that there is no such entry: the move has failed. If the browser may have dropped
-    // entries, 1 s is enough to tell. Otherwise the event is probably just late, as on a busy phone: wait for 5 s.
+    // The browser reports the move by the event `popstate`, and `followHistory` then resolves this with true. If no
+    // event comes, there is no such entry: the move has failed. 1 s is enough to tell if the browser may have dropped
+    // entries. Otherwise the event is probably just late, as on a busy phone: wait for 5 s.
     const timeout = mayHaveDroppedEntries() ? 1000 : 5000;
+    // A web page in a frame may have added entries of its own. Then the browser may move without an event: after 150 ms
+    // the move counts as done.
+    const hasFrame = Boolean(document.querySelector('iframe'));
     // The last argument is the result, `hasMoved`.
     setTimeout(resolve, hasFrame ? 150 : timeout, hasFrame);
     history.go(count);
@@ -137,7 +136,7 @@ export async function pushEntry(state: Entry, address?: string) {
   const isTapTooOld = globalThis.navigator?.userActivation?.isActive === false;
   // Go forward to the entry of the closed page, to overwrite that one.
   if (hasReusableEntry && !before.over && isTapTooOld) await moveByEntries(1);
-  // Another entry than before: the move forward has succeeded.
+  // A different state: the move forward has succeeded.
   const isOnReusableEntry = currentEntry() !== before;
   putEntry(before.over || isOnReusableEntry ? 'replace' : 'push', state, address);
 }
@@ -161,9 +160,9 @@ export async function moveByPages(count: number) {
 function correctEntry() {
   const now = currentEntry();
   if (!now) return;
-  // Safari doesn't tell the number of entries below. Then nothing is corrected (Infinity), except on the lowest page
-  // (depth 0): there an extra entry becomes the page's own (0). The app would soon go back to remove an extra entry. If
-  // this entry only has the state of an extra one, going back would leave the app.
+  // Safari doesn't tell the number of entries below. On the lowest page (depth 0) the number then counts as 0, which
+  // drops `over`: to leave an extra entry, the app goes back, which could lead out of the app. On other pages nothing
+  // is corrected (Infinity).
   const below = entriesBelow() ?? (now.depth === 0 ? 0 : Infinity);
   // Below an extra entry lie the entries of `depth` lower pages, and that of its own page. With fewer entries below,
   // this can't be an extra entry.

@@ -7,10 +7,20 @@ import { LOGIN_FIRST, needsLogin } from './request';
 /** Lets actions wait for a login that they need, and go on after it. The login itself is in `src/session`. */
 
 /**
- * The actions that wait for a login, each with the page on which the login was offered. `resolve` tells the action
- * whether the user has logged in and is back on that page; with a promise, the action waits until the login pages have
- * closed.
+ * Runs the job. If it fails for want of a login, offers the login, and then runs the job again. `jobPage`: see
+ * `awaitLogin`.
  */
+export async function withLogin<T>(job: () => T | Promise<T>, jobPage?: Page): Promise<T> {
+  try {
+    return await job();
+  } catch (error) {
+    if (!needsLogin(error)) throw error;
+  }
+  await awaitLogin(jobPage);
+  return withLogin(job, jobPage);
+}
+
+/** The actions that wait for a login, each with the page on which the login was offered. */
 let waitingActions: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
 
 /**
@@ -31,31 +41,17 @@ export async function awaitLogin(jobPage?: Page) {
     trigger('loginNeeded');
   }
   const isBack = await new Promise<boolean>((resolve) => waitingActions.push({ page, resolve }));
-  // `LOGIN_FIRST` ends the action without a message.
+  // As a text, and not a `Refused`, this ends the action without a message, and without offering the login again.
   if (!isBack || page !== stack.top || version !== page?.version) throw LOGIN_FIRST;
 }
 
 /**
  * Ends the wait of actions for a login. `isBack` tells them whether the user has logged in and is back on their page:
- * then they go on, otherwise they end. If the user has declined the login on the page `declinedOn`, this only concerns
- * the actions that wait there.
+ * then they go on, otherwise they end. With a promise, they wait until the login pages have closed. If the user has
+ * declined the login on the page `declinedOn`, this only concerns the actions that wait there.
  */
 export function resumeAfterLogin(isBack: boolean | Promise<boolean>, declinedOn?: Page | null) {
   const informedActions = waitingActions.filter(({ page }) => !declinedOn || page === declinedOn);
   waitingActions = waitingActions.filter((action) => !informedActions.includes(action));
   informedActions.forEach(({ resolve }) => resolve(isBack));
-}
-
-/**
- * Runs the job. If it fails for want of a login, offers the login, and then runs the job again. `jobPage`: see
- * `awaitLogin`.
- */
-export async function withLogin<T>(job: () => T | Promise<T>, jobPage?: Page): Promise<T> {
-  try {
-    return await job();
-  } catch (error) {
-    if (!needsLogin(error)) throw error;
-  }
-  await awaitLogin(jobPage);
-  return withLogin(job, jobPage);
 }

@@ -47,8 +47,8 @@ export const readOnlyCalls = {
  * Parses a URL that `mallAddress` has made into a call and its parameters. `more` has further parameters, which replace
  * those of the same name.
  *
- * Both may be forged, and the request will carry the user's login. So only the mall's own URL is accepted, and only
- * calls whose key matches `allowed`.
+ * Anybody can write a link with another URL and other parameters, and the request will carry the user's login. So only
+ * the mall's own URL is accepted, and only calls whose key matches `allowed`.
  */
 export function callFromAddress<Told>(address: string, allowed: RegExp, more: object = {}) {
   const isOfMall = address.startsWith(`${oneUrl}&`);

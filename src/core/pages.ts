@@ -43,51 +43,9 @@ export { keepRecord } from './records';
  */
 export type PageToOpen = [route: string, values?: Values, handover?: Handover];
 
-const addressOf = ({ route, query }: Page) => toAddress(route, query);
-
-/** Runs `move` once the screen is loaded, unless another navigation has cancelled this one. */
-function navigateIfWanted<T>(address: string, move: () => Promise<T>) {
-  const navigation = startNavigation();
-  const screen = loadScreen(parseRoute(address).route, navigation.signal).catch(ignoreMissingScreen);
-  // While the screen is loading, the browser's history has an extra entry, which the new page takes over.
-  queueExtraEntryUpdate();
-  const moved = queueMove(async () => ((await screen) && !navigation.signal.aborted ? move() : undefined));
-  return moved.finally(() => {
-    // The navigation has ended, and no longer counts as pending.
-    navigation.abort();
-    // Removes the extra entry if the page wasn't opened.
-    queueExtraEntryUpdate();
-  });
-}
-
-/** Runs `move` once the screen is loaded, wherever the user is by then. Other navigations don't wait for the screen. */
-function navigateAlways<T>(address: string, move: () => Promise<T>) {
-  const moved = loadScreen(parseRoute(address).route).then(() => queueMove(move), ignoreMissingScreen);
-  queueExtraEntryUpdate();
-  return moved.finally(queueExtraEntryUpdate);
-}
-
 /**
- * Opens a page on top. Does nothing if a page with this address has come to the front meanwhile, as after a double tap.
- * `from` is the page on which the user has tapped. If that page itself has this address, a second one opens. With null,
- * as for news that come without a tap, there are never two.
- */
-async function openOnTop(
-  navigate: typeof navigateIfWanted,
-  from: Page | null,
-  [route, values, handover = {}]: PageToOpen,
-) {
-  const address = toAddress(route, values);
-  if (isTab(parseRoute(address))) return relaunch(route, values);
-  return navigate(address, async () => {
-    const isInFront = stack.top !== from && addressOf(stack.top!) === address;
-    return isInFront ? undefined : putPage(address, handover, depthNow() + 1);
-  });
-}
-
-/**
- * Opens a page that the user has asked for by a tap. Resolves once it shows, with its key; undefined if it
- * wasn't opened, as another navigation has cancelled this one.
+ * Opens a page that the user has asked for by a tap. Resolves with the page's key once it shows, or with undefined if
+ * it doesn't open, as after another navigation.
  */
 export const openPage = (...pageToOpen: PageToOpen) => openOnTop(navigateIfWanted, stack.top, pageToOpen);
 
@@ -193,6 +151,22 @@ export function back(count = 1, value?: unknown) {
 }
 
 /**
+ * For the phone's back key, and the back button in the header: closes the topmost sheet or dialog, otherwise the page.
+ * Returns false if there is nothing to close, so that the key leaves the app.
+ */
+export function goBack() {
+  const { top } = stack;
+  const closeOverlay = top?.overlays.at(-1);
+  const isLoading = stack.opening > 0;
+  cancelNavigation();
+  if (closeOverlay) closeOverlay();
+  // On a tab, the key only cancels the next page while it is loading.
+  else if (!top || isTab(top)) return isLoading;
+  else void back();
+  return true;
+}
+
+/**
  * Makes "back" do nothing on this page until the returned function is called: a user who taps "back" while a page
  * closes by itself means that page, not the next one. The lowest page has no "back".
  *
@@ -235,28 +209,54 @@ export const remountPage = () => void stack.top!.version++;
 /** Reloads the app, after all queued moves: a pending step through the history would cancel the reload. */
 export const reloadApp = () => queueMove(async () => location.reload());
 
-/**
- * For the phone's back key, and the back button in the header: closes the topmost sheet or dialog, otherwise the page.
- * Returns false if there is nothing to close, so that the key leaves the app.
- */
-export function goBack() {
-  const { top } = stack;
-  const closeOverlay = top?.overlays.at(-1);
-  const isLoading = stack.opening > 0;
-  cancelNavigation();
-  if (closeOverlay) closeOverlay();
-  // On a tab, the key only cancels the next page while it is loading.
-  else if (!top || isTab(top)) return isLoading;
-  else void back();
-  return true;
-}
-
 /** Shows the first page, at the app's start. */
 export function startPages(screens: Parameters<typeof registerScreens>[0]) {
   registerScreens(screens);
   listenToHistory();
   return queueMove(showCurrentEntry);
 }
+
+/**
+ * Opens a page on top. Does nothing if a page with this address has come to the front meanwhile, as after a double tap.
+ * `from` is the page on which the user has tapped. If that page itself has this address, a second one opens. With null,
+ * as for news that come without a tap, there are never two.
+ */
+async function openOnTop(
+  navigate: typeof navigateIfWanted,
+  from: Page | null,
+  [route, values, handover = {}]: PageToOpen,
+) {
+  const address = toAddress(route, values);
+  if (isTab(parseRoute(address))) return relaunch(route, values);
+  return navigate(address, async () => {
+    const isInFront = stack.top !== from && addressOf(stack.top!) === address;
+    return isInFront ? undefined : putPage(address, handover, depthNow() + 1);
+  });
+}
+
+/** Runs `move` once the screen is loaded, unless another navigation has cancelled this one. */
+function navigateIfWanted<T>(address: string, move: () => Promise<T>) {
+  const navigation = startNavigation();
+  const screen = loadScreen(parseRoute(address).route, navigation.signal).catch(ignoreMissingScreen);
+  // While the screen is loading, the browser's history has an extra entry, which the new page takes over.
+  queueExtraEntryUpdate();
+  const moved = queueMove(async () => ((await screen) && !navigation.signal.aborted ? move() : undefined));
+  return moved.finally(() => {
+    // The navigation has ended, and no longer counts as pending.
+    navigation.abort();
+    // Removes the extra entry if the page wasn't opened.
+    queueExtraEntryUpdate();
+  });
+}
+
+/** Runs `move` once the screen is loaded, wherever the user is by then. Other navigations don't wait for the screen. */
+function navigateAlways<T>(address: string, move: () => Promise<T>) {
+  const moved = loadScreen(parseRoute(address).route).then(() => queueMove(move), ignoreMissingScreen);
+  queueExtraEntryUpdate();
+  return moved.finally(queueExtraEntryUpdate);
+}
+
+const addressOf = ({ route, query }: Page) => toAddress(route, query);
 
 // In development: a changed screen list replaces this module, which would lose the page stack.
 import.meta.hot?.accept(() => location.reload());

@@ -6,7 +6,42 @@ import { normalizeAnswer, ensureAnswerType } from './normalizeAnswer';
 import { atPort, type Call } from '@/resources/base/call';
 import { checkSubmission } from '@/resources/base/sent';
 
-/** Requests to the servers: `ask` sends a call and returns the answer, or throws one of the errors below. */
+/**
+ * Requests to the servers: `ask` sends a call and returns the answer, or throws one of the errors below. The steps:
+ *
+ * 1. `askIdempotently` adds an idempotency key to a form that creates a record.
+ * 2. `askNow` waits for the mall's token, and repeats the request if that token has expired.
+ * 3. `prepare` makes the URL, the headers and the body, and `send` sends them.
+ * 4. `readAnswer` refuses answers that don't come from our servers, such as a gateway's error page.
+ * 5. `unwrapAnswer` returns the data in the answer, or throws the server's refusal.
+ */
+
+/** The values that a request sends, by name. */
+type Values = Record<string, unknown>;
+
+interface RequestOptions {
+  /** If the network fails, the user isn't told. */
+  quiet?: boolean;
+  /** Token of a login that isn't complete yet, and so isn't stored. */
+  token?: string;
+}
+/** The arguments of `ask` after the call; a call without required values needs none. */
+type AskArguments<Asked> = undefined extends Asked
+  ? [asked?: Asked, options?: RequestOptions]
+  : [asked: Asked, options?: RequestOptions];
+
+/**
+ * Sends a request, and resolves with the server's data. If the server refuses, it throws `Refused` with the server's
+ * message. If the network fails, it tells the user, and throws `Unreachable`.
+ */
+export function ask<Asked, Told>(
+  call: Call<Asked, Told>,
+  ...[asked, options]: AskArguments<Asked>
+): Promise<Told> {
+  const values = (asked ?? {}) as Values;
+  // Callers that pass an idempotency key themselves also handle resends.
+  return call.once && !('key' in values) ? askIdempotently(call, values) : askNow(call, values, options);
+}
 
 /** Whether a server's message says that the call needs a login. */
 export const saysLoginRequired = (words: string) => /登录已过期|请先登录|未登录/.test(words);
@@ -39,8 +74,8 @@ class OfficeClosed extends Refused {
 }
 
 /**
- * Ends an action before it sends its form: an earlier submission has succeeded, which the user may not know. `own`:
- * this page had sent that one, maybe with other values. Otherwise another page had, and this page's form is still
+ * Ends an action before it sends its form: an earlier submission has succeeded, which the user may not know. `own`: it
+ * came from this page, maybe with other values. Otherwise it came from another page, and this page's form is still
  * unsent.
  */
 export class AlreadySubmitted extends Refused {
@@ -69,8 +104,24 @@ export class Unreachable extends Error {
 /** The server is overloaded or has crashed. The user's action then shows this message, in place of the dialog. */
 export class ServerBusy extends Unreachable {}
 
-/** After this time without an answer the network counts as down. */
-const REQUEST_TIMEOUT_MS = 60_000;
+/** Whether something was refused for want of a login. */
+export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
+/** Whether something was refused for another reason than a missing login. */
+export const isRefusal = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;
+
+/** Matches browsers' messages about a request, or a piece of the app's code, that couldn't be loaded. */
+const FETCH_ERROR = /fetch|load failed|dynamically imported|importing a module|preload css/i;
+export const isNetworkError = (error: unknown) => error instanceof Error && FETCH_ERROR.test(error.message);
+
+/** The message that tells the user why something failed; empty if the network has failed, as a dialog says so. */
+export function refusalText(error: unknown): string {
+  if (typeof error === 'string') return error;
+  if (error instanceof Unreachable && !(error instanceof ServerBusy)) return '';
+  if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
+  // Payments fail with a record of this form.
+  const { errMsg } = Object(error) as { errMsg?: string };
+  return errMsg ?? '操作失败，请稍后重试';
+}
 
 /** Whether the error's field `mayBeProcessed` is set; false for refusals, which have no such field. */
 export const mayBeProcessed = (error: unknown) => error instanceof Unreachable && error.mayBeProcessed;
@@ -84,15 +135,6 @@ export const mayBeProcessed = (error: unknown) => error instanceof Unreachable &
  */
 export const isSurelyUnprocessed = (error: unknown, isResend: boolean) =>
   isResend ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
-
-/** Ids of submitted forms, which the next request sends in a header, for the mall. */
-let formIds: string[] = [];
-export const pushFormId = (id: string) => void formIds.push(id);
-function takeFormIds() {
-  const ids = formIds;
-  formIds = [];
-  return ids;
-}
 
 let notifyFailure: (failure: Unreachable) => void = () => {};
 /**
@@ -129,8 +171,136 @@ let mallLogin: MallLogin = { arrival: () => undefined, renew: async () => false 
 /** Sets how the app gets the mall's token. */
 export const provideMallLogin = (login: MallLogin) => void (mallLogin = login);
 
-/** The values that a request sends, by name. */
-type Values = Record<string, unknown>;
+/** Sends a form that creates a record with an idempotency key. */
+const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
+  // The first argument is the scope: a form can only be a resend of one with the same call and the same subject
+  // (`about`), such as the goods' id.
+  sendOnce(call.about ? `${call.path} ${String(call.about(values as never))}` : call.path, values, {
+    send: (key) => {
+      // If the values are a list, its first entry carries the key.
+      const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
+      return askNow(call, keyed as Values);
+    },
+    checkEarlier: checkBeforeResend,
+    reportEarlier: (own) => {
+      throw new AlreadySubmitted(own);
+    },
+    isSurelyUnprocessed,
+  });
+
+/**
+ * Called before a form is sent again: whether the server has processed it already. If the server can't tell, the user
+ * decides: this returns false to go on, or throws.
+ */
+export async function checkBeforeResend(key: string) {
+  const user = lastUserId();
+  const isProcessed = await wasProcessed(key);
+  if (isProcessed === undefined) await confirmResend();
+  // Another user who has logged in meanwhile must not send the form.
+  if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
+  return isProcessed === true;
+}
+
+/**
+ * Asks the own server whether it has processed the form with this idempotency key; undefined if the server can't tell,
+ * as it doesn't know this call.
+ */
+export async function wasProcessed(key: string): Promise<boolean | undefined> {
+  try {
+    const told: unknown = await ask(checkSubmission, { key }, { quiet: true });
+    return typeof told === 'boolean' ? told : undefined;
+  } catch (error) {
+    // Some servers refuse calls that they don't know, or crash.
+    if (isRefusal(error) || error instanceof ServerBusy) return undefined;
+    if (error instanceof Unreachable) {
+      // `fetch` throws a TypeError both without a network and for an answer that it may not read.
+      if (error.cause instanceof TypeError && (await isServerReachable(checkSubmission))) return undefined;
+      notifyFailure(error);
+    }
+    throw error;
+  }
+}
+
+/**
+ * Whether the server responds at all. Some servers let the phone apps only read answers to calls that they know (CORS):
+ * other calls then fail as if there were no network.
+ */
+const isServerReachable = (call: Call<never, unknown>) =>
+  fetch(addressOf(call, {}).url, { mode: 'no-cors', signal: AbortSignal.timeout?.(REQUEST_TIMEOUT_MS) }).then(
+    () => true,
+    () => false,
+  );
+
+/** Throws a refusal as it is, and any other error as a network failure, which the user is told about unless `quiet`. */
+function throwFailure(error: unknown, quiet?: boolean, mayBeProcessed = false): never {
+  // The server was busy when the mall's token was renewed for a call: `mayBeProcessed` is about the call, not about the
+  // request for the token.
+  if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
+  throw error instanceof Refused ? error : reportNetworkFailure(error, quiet, mayBeProcessed);
+}
+
+/**
+ * Sends one request, without care for idempotency. If the server refuses for want of a login, that is one of three:
+ *
+ * - `token`, the login to the own server, also sent to the points service: it has expired (`loginEnded`).
+ * - `mallToken`, the user's login to the mall: it is renewed, and the request is repeated once.
+ * - `officeToken`, a merchant's login to their shop, in calls of its office: it can't be renewed here, and the office
+ *   closes (`officeClosed`).
+ */
+async function askNow<Told>(
+  call: Call<never, Told>,
+  asked: Values,
+  options: RequestOptions = {},
+  /** The request is repeated with a renewed token of the mall. */
+  isTokenRetry = false,
+): Promise<Told> {
+  const fail = (error: unknown) => throwFailure(error, options.quiet);
+  // Another user may log in while this call waits for the mall's token: then the call isn't sent.
+  const user = lastUserId();
+  const tokenArrival = call.server === 'mall' && !call.login && mallLogin.arrival();
+  if (tokenArrival) await tokenArrival;
+  if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
+  const prepared = await prepare(call, asked, options).catch(fail);
+  try {
+    return await requestData(call, prepared, options.quiet);
+  } catch (error) {
+    const {
+      token,
+      'X-Access-Token': mallToken,
+      'Mch-Access-Token': officeToken = '',
+    } = prepared.request.headers;
+    let refusal = error;
+    if (needsLogin(error) && !call.login) {
+      if (token) trigger('loginEnded', token);
+      // Calls of an office send the shop's token besides the user's. In other calls both headers have the same token.
+      const isOfOffice = officeToken !== (mallToken ?? '');
+      // In an office, "log in first" may be about either token. So first the user's token is renewed. If the mall
+      // refuses again, the shop's token has expired.
+      const canRenew = mallToken && user === lastUserId() && !(isOfOffice && isTokenRetry);
+      if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(fail)))
+        return askNow(call, asked, options, true);
+      if (isOfOffice) refusal = new OfficeClosed();
+    }
+    const { data, message: words } = refusal as Refused;
+    // `OfficeClosed` has this field, and so has the mall's own refusal once a shop's login has ended.
+    if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });
+    throw refusal;
+  }
+}
+
+/** Sends a prepared request, and returns the data in the answer. */
+async function requestData<Told>(call: Call<never, Told>, prepared: PreparedRequest, quiet?: boolean) {
+  // If the phone was offline before, and `fetch` fails with a TypeError, the request has never left the phone.
+  const isOffline = navigator.onLine === false;
+  const { status, answer } = await send(call, prepared).catch((error) =>
+    throwFailure(error, quiet, mayChangeData(call) && !(isOffline && error instanceof TypeError)),
+  );
+  const told = unwrapAnswer(call, status, answer);
+  const missing = missingText(call, told);
+  if (missing) throw new Refused(missing, {}, true);
+  await prepared.answerTypes?.catch((error) => throwFailure(error, quiet, mayChangeData(call)));
+  return normalizeAnswer(call, told) as Told;
+}
 
 /**
  * The URL of a call, and the `rest` of the values, which its path doesn't use. The path "/order/:id" is filled with the
@@ -150,6 +320,15 @@ function addressOf({ server, path }: Call<never, unknown>, values: Values) {
 
 /** The own server's token. The key "accessToken" also holds it until the mall has sent its own token. */
 export const ownToken = (): string => getStorageSync('ownToken') || getStorageSync('accessToken') || '';
+
+/** Ids of submitted forms, which the next request sends in a header, for the mall. */
+let formIds: string[] = [];
+export const pushFormId = (id: string) => void formIds.push(id);
+function takeFormIds() {
+  const ids = formIds;
+  formIds = [];
+  return ids;
+}
 
 function headersFor({ server, sends, merchant: forMerchants }: Call<never, unknown>) {
   // These headers are for the real servers, and fixed but for the form ids. The local servers ignore them.
@@ -219,10 +398,13 @@ function fileBody(file: Blob, field = 'file', otherValues: Values = {}) {
   return body;
 }
 
+/** After this time without an answer the network counts as down. */
+const REQUEST_TIMEOUT_MS = 60_000;
+
 /** Everything that `send` needs for a request. */
 async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
-  // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If loading
-  // them has failed before, this throws, and nothing is sent.
+  // Starts to load the types by which the answer is converted; `requestData` waits for them after the answer. If
+  // loading them has failed before, this throws, and nothing is sent.
   const answerTypes = ensureAnswerType(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
@@ -246,16 +428,15 @@ async function prepare(call: Call<never, unknown>, asked: Values, { token }: Req
   return { answerTypes, url, timeout, request: { method, headers, body, keepalive: call.lasting } };
 }
 
+type PreparedRequest = Awaited<ReturnType<typeof prepare>>;
+
 /**
  * Whether a call may change data on the server. If the call doesn't declare this by `changes`, those that create a
  * record (`once`) count as changes, and all methods but GET.
  */
 const mayChangeData = ({ method, once, changes = once || method !== 'GET' }: Call<never, unknown>) => changes;
 
-async function send(
-  call: Call<never, unknown>,
-  { url, timeout, request }: Awaited<ReturnType<typeof prepare>>,
-) {
+async function send(call: Call<never, unknown>, { url, timeout, request }: PreparedRequest) {
   const response = await fetch(url, { ...request, signal: AbortSignal.timeout?.(timeout) });
   return { status: response.status, answer: await readAnswer(call, response) };
 }
@@ -285,10 +466,8 @@ function isFromOurServer(
   // Other errors count as our server's: `unwrapAnswer` tells what they mean.
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
-  // The status means success, and the text is no HTML page. With `bare`, the answer may be anything else, even empty.
-  // Otherwise it must be JSON; only calls with `accepts` may also be refused in plain text.
-  //
-  // If the text isn't JSON, `answer` is the text itself.
+  // With `bare`, a successful answer may be anything else, even empty. Otherwise it must be JSON; only calls with
+  // `accepts` may also be refused in plain text, which is then the `answer`.
   const isJson = answer !== text;
   return bare || (answer !== undefined && (isJson || Boolean(accepts)));
 }
@@ -332,9 +511,8 @@ const CHINESE = /\p{Script=Han}/u;
  * also stand for an overload: a refusal then has a Chinese message.
  */
 function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
-  // `bare` and `accepts`: as in `isFromOurServer`.
-  // `worded`: the server's message is the result, or the field of that name in it. `login`: the call is part of a
-  // login.
+  // `bare` and `accepts`: as in `isFromOurServer`. `worded`: the server's message is the result, or the field of that
+  // name in it. `login`: the call is part of a login.
   const { server, bare, accepts, worded, login } = call;
   const { code, data } = Object(answer);
   const hasMessage = CHINESE.test(refusalWords(answer, ''));
@@ -364,172 +542,3 @@ function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknow
   if (typeof worded === 'string') return { ...data, [worded]: refusalWords(answer, '') };
   return worded ? refusalWords(answer, '操作成功') : data;
 }
-
-interface RequestOptions {
-  /** If the network fails, the user isn't told. */
-  quiet?: boolean;
-  /** Token of a login that isn't complete yet, and so isn't stored. */
-  token?: string;
-}
-/** The arguments of `ask` after the call; a call without required values needs none. */
-type AskArguments<Asked> = undefined extends Asked
-  ? [asked?: Asked, options?: RequestOptions]
-  : [asked: Asked, options?: RequestOptions];
-
-/**
- * Sends a request, and resolves with the server's data. If the server refuses, it throws `Refused` with the server's
- * message. If the network fails, it tells the user, and throws `Unreachable`.
- */
-export function ask<Asked, Told>(
-  call: Call<Asked, Told>,
-  ...[asked, options]: AskArguments<Asked>
-): Promise<Told> {
-  const values = (asked ?? {}) as Values;
-  // Callers that pass an idempotency key themselves also handle resends.
-  return call.once && !('key' in values) ? askIdempotently(call, values) : askNow(call, values, options);
-}
-
-/**
- * Whether the server responds at all. Some servers let the phone apps only read answers to calls that they know (CORS):
- * other calls then fail as if there were no network.
- */
-const isServerReachable = (call: Call<never, unknown>) =>
-  fetch(addressOf(call, {}).url, { mode: 'no-cors', signal: AbortSignal.timeout?.(REQUEST_TIMEOUT_MS) }).then(
-    () => true,
-    () => false,
-  );
-
-/**
- * Asks the own server whether it has processed the form with this idempotency key; undefined if the server can't tell,
- * as it doesn't know this call.
- */
-export async function wasProcessed(key: string): Promise<boolean | undefined> {
-  try {
-    const told: unknown = await ask(checkSubmission, { key }, { quiet: true });
-    return typeof told === 'boolean' ? told : undefined;
-  } catch (error) {
-    // Some servers refuse calls that they don't know, or crash.
-    if (isRefusal(error) || error instanceof ServerBusy) return undefined;
-    if (error instanceof Unreachable) {
-      // `fetch` throws a TypeError both without a network and for an answer that it may not read.
-      if (error.cause instanceof TypeError && (await isServerReachable(checkSubmission))) return undefined;
-      notifyFailure(error);
-    }
-    throw error;
-  }
-}
-
-/**
- * Called before a form is sent again: whether the server has processed it already. If the server can't tell, the user
- * decides: this returns false to go on, or throws.
- */
-export async function checkBeforeResend(key: string) {
-  const user = lastUserId();
-  const isProcessed = await wasProcessed(key);
-  if (isProcessed === undefined) await confirmResend();
-  // Another user who has logged in meanwhile must not send the form.
-  if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
-  return isProcessed === true;
-}
-
-/** Sends a form that creates a record with an idempotency key. */
-const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
-  // The first argument is the scope: a form can only be a resend of one with the same call and the same subject
-  // (`about`), such as the goods' id.
-  sendOnce(call.about ? `${call.path} ${String(call.about(values as never))}` : call.path, values, {
-    send: (key) => {
-      // If the values are a list, its first entry carries the key.
-      const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
-      return askNow(call, keyed as Values);
-    },
-    checkEarlier: checkBeforeResend,
-    reportEarlier: (own) => {
-      throw new AlreadySubmitted(own);
-    },
-    isSurelyUnprocessed,
-  });
-
-/**
- * Sends one request, without care for idempotency. If the mall's token has expired, renews it and repeats the request.
- */
-async function askNow<Told>(
-  call: Call<never, Told>,
-  asked: Values,
-  options: RequestOptions = {},
-  /** The request is repeated with a renewed token of the mall. */
-  isTokenRetry = false,
-): Promise<Told> {
-  /** Throws a refusal as it is, and any other error as a network failure, which the user is told about. */
-  const throwFailure = (error: unknown, mayBeProcessed = false): never => {
-    // The server was busy when the mall's token was renewed for this call. The new error tells whether this call may
-    // have been processed, not the request for the token.
-    if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
-    throw error instanceof Refused ? error : reportNetworkFailure(error, options.quiet, mayBeProcessed);
-  };
-  // Another user may log in while this call waits for the mall's token: then the call isn't sent.
-  const user = lastUserId();
-  const tokenArrival = call.server === 'mall' && !call.login && mallLogin.arrival();
-  if (tokenArrival) await tokenArrival;
-  if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
-  const ready = await prepare(call, asked, options).catch(throwFailure);
-  // If the phone was offline before, and `fetch` fails with a TypeError, the request has never left the phone.
-  const isOffline = navigator.onLine === false;
-  const sent = await send(call, ready).catch((error) =>
-    throwFailure(error, mayChangeData(call) && !(isOffline && error instanceof TypeError)),
-  );
-  try {
-    const told = unwrapAnswer(call, sent.status, sent.answer);
-    const missing = missingText(call, told);
-    if (missing) throw new Refused(missing, {}, true);
-    await ready.answerTypes?.catch((error) => throwFailure(error, mayChangeData(call)));
-    return normalizeAnswer(call, told) as Told;
-  } catch (error) {
-    // If the server refuses for want of a login, that is one of three:
-    //
-    // - `token`, the login to the own server, also sent to the points service: it has expired (`loginEnded`).
-    // - `mallToken`, the user's login to the mall: it is renewed, and the request is repeated once.
-    // - `officeToken`, a merchant's login to their shop, in calls of its office: it can't be renewed here, and the
-    //   office closes (`officeClosed`).
-    //
-    // Any other error is thrown as it is.
-    const {
-      token,
-      'X-Access-Token': mallToken,
-      'Mch-Access-Token': officeToken = '',
-    } = ready.request.headers;
-    const isLoggedOut = needsLogin(error) && !call.login;
-    // Calls of an office send the shop's token besides the user's. In other calls both headers have the same token.
-    const isLoggedOutInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
-    if (isLoggedOut && token) trigger('loginEnded', token);
-    // In an office, "log in first" may be about either token. So first the user's token is renewed. If the mall refuses
-    // again, the shop's token has expired.
-    const canRenew =
-      isLoggedOut && mallToken && user === lastUserId() && !(isLoggedOutInOffice && isTokenRetry);
-    if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(throwFailure)))
-      return askNow(call, asked, options, true);
-    const refusal = isLoggedOutInOffice ? new OfficeClosed() : error;
-    const { data, message: words } = refusal as Refused;
-    // `OfficeClosed` has this field, and so has the mall's own refusal once a shop's login has ended.
-    if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });
-    throw refusal;
-  }
-}
-
-/** Matches browsers' messages about a request, or a piece of the app's code, that couldn't be loaded. */
-const FETCH_ERROR = /fetch|load failed|dynamically imported|importing a module|preload css/i;
-export const isNetworkError = (error: unknown) => error instanceof Error && FETCH_ERROR.test(error.message);
-
-/** The message that tells the user why something failed; empty if the network has failed, as a dialog says so. */
-export function refusalText(error: unknown): string {
-  if (typeof error === 'string') return error;
-  if (error instanceof Unreachable && !(error instanceof ServerBusy)) return '';
-  if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
-  // Payments fail with a record of this form.
-  const { errMsg } = Object(error) as { errMsg?: string };
-  return errMsg ?? '操作失败，请稍后重试';
-}
-
-/** Whether something was refused for want of a login. */
-export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
-/** Whether something was refused for another reason than a missing login. */
-export const isRefusal = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;

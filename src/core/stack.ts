@@ -43,36 +43,6 @@ export const stack = reactive({
 // `idempotency.ts` notes which page has sent a form, but can't import this file.
 providePageKey(() => stack.top?.key);
 
-/**
- * Aborted when the user navigates by the browser's own means: back, forward, a link or a typed address. The abort
- * cancels the loading of the screen to which the user had navigated before, and tells `followBrowser` that the stack
- * has to follow. The abort's `reason` is true for a link or a typed address.
- */
-let browserNavigation = new AbortController();
-
-/** Makes the stack match the browser if the user has navigated by the browser's own means. */
-async function followBrowser(): Promise<void> {
-  const { aborted, reason: isTyped } = browserNavigation.signal;
-  if (!aborted) return;
-  browserNavigation = new AbortController();
-  const { top } = stack;
-  const entry = ensureEntry();
-  const closeOverlay = top?.overlays.at(-1);
-  // From the lowest page, "back" only leads from the extra entry to the page's own, and the depth stays 0.
-  const wentBack = top && (entry.depth < top.depth || (!top.depth && !entry.over));
-  // By "back" the user means the open sheet, not its page: close the sheet, and return to the entry of the page.
-  if (closeOverlay && !isTyped && wentBack) {
-    closeOverlay();
-    await nextTick();
-    await moveByPages(top.depth - entry.depth);
-  }
-  // The user has come to an extra entry, as by "forward", but no sheet is open that needs it: leave the entry.
-  else if (entry.over && !top?.overlays.length) await moveByPages(0);
-  await showCurrentEntry(isTyped);
-  // The user may have navigated again meanwhile.
-  return followBrowser();
-}
-
 /** Swallows the error of a screen that can't be loaded: the user has been told, and the page in front stays. */
 export const ignoreMissingScreen = (error: unknown) => {
   if (!(error instanceof ScreenUnavailable)) throw error;
@@ -94,22 +64,6 @@ export function queueMove<T>(move: () => Promise<T>) {
     .catch(ignoreMissingScreen);
   moves = done.catch(() => {});
   return done;
-}
-
-/** Called once at the start: follows the browser's back and forward, and filters taps. */
-export function listenToHistory() {
-  addEventListener('click', filterTap, true);
-  followHistory((isTyped) => {
-    cancelNavigation();
-    // After a link or a typed address, writes the new entry's state.
-    ensureEntry();
-    browserNavigation.abort(isTyped);
-    // An empty move: before it, the stack follows the browser.
-    void queueMove(async () => {});
-  });
-  // Chromium loses what is written on `pagehide` during a reload, and phones kill hidden apps without an event.
-  for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange'])
-    addEventListener(leaving, writeTopRecord);
 }
 
 /** Adds a page to the stack, which mounts it, still hidden. */
@@ -238,7 +192,7 @@ async function closePages(page: Page, count: number): Promise<unknown> {
   // A page that was opened by a link has none below it: go home.
   if (!depth) return putPage(`#/${HOME}`, {}, 0);
   const targetDepth = Math.max(0, depth - count);
-  // The page below gets the result of the lowest closing page: so this page's result moves to that one.
+  // The page below gets the result of the lowest closing page: so hand this page's result to the lowest.
   const lowest = stack.pages.find((one) => one.depth === targetDepth + 1);
   if (lowest && lowest !== page) {
     lowest.result = page.result ?? lowest.result;
@@ -302,6 +256,53 @@ export async function putPage(address: string, { record, secret }: Handover, dep
   }
   await showCurrentEntry();
   return key;
+}
+
+/**
+ * Aborted when the user navigates by the browser's own means: back, forward, a link or a typed address. The abort
+ * cancels the loading of the screen to which the user had navigated before, and tells `followBrowser` that the stack
+ * has to follow. The abort's `reason` is true for a link or a typed address.
+ */
+let browserNavigation = new AbortController();
+
+/** Makes the stack match the browser if the user has navigated by the browser's own means. */
+async function followBrowser(): Promise<void> {
+  const { aborted, reason: isTyped } = browserNavigation.signal;
+  if (!aborted) return;
+  browserNavigation = new AbortController();
+  const { top } = stack;
+  const entry = ensureEntry();
+  const closeOverlay = top?.overlays.at(-1);
+  // From the lowest page, "back" only leads from the extra entry to the page's own, and the depth stays 0.
+  const wentBack = top && (entry.depth < top.depth || (!top.depth && !entry.over));
+  if (closeOverlay && !isTyped && wentBack) {
+    // By "back" the user means the open sheet, not its page: close the sheet, and go forward to the page's entry.
+    closeOverlay();
+    await nextTick();
+    await moveByPages(top.depth - entry.depth);
+  } else if (entry.over && !top?.overlays.length) {
+    // The user has come to an extra entry, as by "forward", but no sheet is open that needs it: leave the entry.
+    await moveByPages(0);
+  }
+  await showCurrentEntry(isTyped);
+  // The user may have navigated again meanwhile.
+  return followBrowser();
+}
+
+/** Called once at the start: follows the browser's back and forward, and filters taps. */
+export function listenToHistory() {
+  addEventListener('click', filterTap, true);
+  followHistory((isTyped) => {
+    cancelNavigation();
+    // After a link or a typed address, writes the new entry's state.
+    ensureEntry();
+    browserNavigation.abort(isTyped);
+    // An empty move: before it, the stack follows the browser.
+    void queueMove(async () => {});
+  });
+  // Chromium loses what is written on `pagehide` during a reload, and phones kill hidden apps without an event.
+  for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange'])
+    addEventListener(leaving, writeTopRecord);
 }
 
 /**

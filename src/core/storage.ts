@@ -1,33 +1,4 @@
-/**
- * Key-value storage that survives the app's end (`localStorage`).
- *
- * When a login ends, `clearUserData` deletes all keys but the following, most of which belong to the phone.
- */
-const DEVICE_KEYS = new Set([
-  // The user has seen the guide.
-  'launchFlag',
-  // The phone's position, its district, and until when users who have refused to share it aren't asked again.
-  'localtions',
-  'district',
-  'rejectLocal',
-  // Cached data that are the same for all users.
-  '_APP_CONFIG',
-  'menudata',
-  'homeBanners',
-  'homeNotices',
-  'homeGoods',
-  'giftTheme',
-  // The user whose share link has led here.
-  'tempParentId',
-  // In a browser, where logins by WeChat and Alipay are simulated: the account there.
-  'outsideAccount',
-  // These three belong to the user, but are still needed after a login has expired; a logout deletes them separately.
-  // The user's id (`lastUserId`); the user's other data, to restore them after the next login; the idempotency keys of
-  // forms without an answer (`core/idempotency.ts`).
-  'lastPerson',
-  'lapsed',
-  'unanswered',
-]);
+/** Key-value storage that survives the app's end (`localStorage`). */
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key
 type Stored = any;
@@ -82,6 +53,33 @@ export function clearStorage() {
   inMemoryOnly.clear();
   tryStorage((storage) => storage.clear());
 }
+
+/** When a login ends, `clearUserData` deletes all keys but these, most of which belong to the phone. */
+const DEVICE_KEYS = new Set([
+  // The user has seen the guide.
+  'launchFlag',
+  // The phone's position, its district, and until when users who have refused to share it aren't asked again.
+  'localtions',
+  'district',
+  'rejectLocal',
+  // Cached data that are the same for all users.
+  '_APP_CONFIG',
+  'menudata',
+  'homeBanners',
+  'homeNotices',
+  'homeGoods',
+  'giftTheme',
+  // The user whose share link has led here.
+  'tempParentId',
+  // In a browser, where logins by WeChat and Alipay are simulated: the account there.
+  'outsideAccount',
+  // These three belong to the user, but are still needed after a login has expired; a logout deletes them separately.
+  // The user's id (`lastUserId`); the user's other data, to restore them after the next login; the idempotency keys of
+  // forms without an answer (`core/idempotency.ts`).
+  'lastPerson',
+  'lapsed',
+  'unanswered',
+]);
 
 /** Deletes all data of the user, and returns them as pairs of key and value. */
 export function clearUserData() {
