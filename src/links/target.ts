@@ -1,3 +1,4 @@
+import { reportSuppressedFailure } from '@/core/lostSubmission';
 import { HOME, parseRoute, toAddress, type Values } from '@/core/routes';
 import { screenExists } from '@/core/screens';
 import { ask } from '@/core/request';
@@ -79,8 +80,8 @@ export async function meaningOf(
   return { ...data, path };
 }
 
-/** The page that a scanned code opens; undefined for codes that aren't ours. */
-export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {
+/** The page that a code or link opens; undefined if it isn't ours. The user isn't told if the network fails. */
+async function findLinkedPage(text: string, call: typeof codeMeaning): Promise<ReturnType<typeof targetOf>> {
   // In the app's links, the page follows after the "#".
   const { route, query } = parseRoute(text.split('#')[1] ?? '');
   const hasScene = route === MALL_HOME && query.scene;
@@ -99,6 +100,12 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const isHome = homes.includes(parseRoute(String(meaning.path)).route);
   return isHome ? [MALL_HOME, { user_id: sharer || undefined }] : undefined;
 }
+
+/** The page that a scanned code opens; undefined for codes that aren't ours. */
+export const scannedPage = (text: string, call = codeMeaning) =>
+  findLinkedPage(text, call).catch((error) => {
+    throw reportSuppressedFailure(error);
+  });
 
 /**
  * The token in one of the mall's codes, which only the mall can resolve. Codes of its other apps have just a page with
@@ -124,6 +131,8 @@ export async function pageByToken(text: string, call = codeMeaning) {
  */
 export async function resolveLink(address: string): Promise<[address: string, values: Values]> {
   const isShared = parseRoute(address).route === MALL_HOME;
-  const target = isShared ? await scannedPage(`#${address}`).catch(() => undefined) : undefined;
+  const target = isShared
+    ? await findLinkedPage(`#${address}`, codeMeaning).catch(() => undefined)
+    : undefined;
   return target ?? [address, {}];
 }

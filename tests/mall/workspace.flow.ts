@@ -39,6 +39,11 @@ test("a clerk scans customers' codes, and returns to the scanner each time", asy
 
   await scan(page, code.replace(/scene=\w+/, 'scene=over'));
   await toast(page, '二维码已失效');
+  await page.route(/qrcode_parameter/, (route) => route.fulfill({ status: 502, body: '<html>Bad Gateway' }), {
+    times: 1,
+  });
+  await scan(page, code);
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await scan(page, 'https://example.com/menu');
   const refusal = page
     .getByRole('alertdialog')
