@@ -486,7 +486,7 @@ async function readAnswer(call: Call<never, unknown>, response: Response) {
 }
 
 /** The server's message in an answer; the servers name it differently. */
-export function refusalWords(answer: unknown, byDefault = '操作失败，请稍后重试'): string {
+export function serverMessageOf(answer: unknown, byDefault = '操作失败，请稍后重试'): string {
   const { message, msg } = Object(answer);
   return message || msg || byDefault;
 }
@@ -515,18 +515,18 @@ function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknow
   // name in it. `login`: the call is part of a login.
   const { server, bare, accepts, worded, login } = call;
   const { code, data } = Object(answer);
-  const hasMessage = CHINESE.test(refusalWords(answer, ''));
+  const hasMessage = CHINESE.test(serverMessageOf(answer, ''));
   const isRefusalByStatus = server !== 'mall' && status <= 500 && hasMessage;
   if ((status === 429 || status >= 500) && !isRefusalByStatus) {
     // Status 429 (too many requests) means that the request wasn't processed.
     const mayBeProcessed = status !== 429 && mayChangeData(call);
     throw new ServerBusy(
-      hasMessage ? refusalWords(answer) : '系统繁忙，请稍后重试',
+      hasMessage ? serverMessageOf(answer) : '系统繁忙，请稍后重试',
       undefined,
       mayBeProcessed,
     );
   }
-  const serverMessage = refusalWords(answer);
+  const serverMessage = serverMessageOf(answer);
   // In a login, 401 means a wrong password; in other calls, an expired or missing login.
   const isLoggedOut = !login && [status, Number(code)].includes(401);
   // `Refused` recognises a missing login by its message: replace messages that don't say so.
@@ -539,6 +539,6 @@ function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknow
   // Refusals have an envelope even where successful answers have none.
   if (bare && !(Number(code) >= 400)) return answer;
   if (String(code) !== (server === 'mall' ? '0' : '200') && !accepts?.(answer)) throw refused();
-  if (typeof worded === 'string') return { ...data, [worded]: refusalWords(answer, '') };
-  return worded ? refusalWords(answer, '操作成功') : data;
+  if (typeof worded === 'string') return { ...data, [worded]: serverMessageOf(answer, '') };
+  return worded ? serverMessageOf(answer, '操作成功') : data;
 }

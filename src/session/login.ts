@@ -4,7 +4,7 @@ import { resumeAfterLogin } from '@/core/login';
 import { countOnTop } from '@/core/onTop';
 import type { Page } from '@/core/ownPage';
 import { closePage, openPage, replacePage, stack } from '@/core/pages';
-import { ask, refusalWords } from '@/core/request';
+import { ask, serverMessageOf } from '@/core/request';
 import { reportSuppressedFailure } from '@/core/lostSubmission';
 import { setStorageSync } from '@/core/storage';
 import { fetchMallLogin } from './mallToken';
@@ -153,7 +153,7 @@ export async function completeLogin(
 export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
   const account = await askForLogin(passwordLogin, { phone, pws });
   // A refusal comes in the same form as an account, but without a `uuid`.
-  if (!account?.uuid) refuse(refusalWords(account));
+  if (!account?.uuid) refuse(serverMessageOf(account));
   await completeLogin(account.uuid, { ...account, phone: account.phone || phone });
   showToast({ title, icon: 'success' });
 }
