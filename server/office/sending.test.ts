@@ -227,6 +227,8 @@ test('each of several deliveries is sent once, from its day on', async () => {
 test('a shop sends all remaining lines of its own orders, and only the shop sees their receivers', async () => {
   await me.pay(await me.order([me.shop(pears, 2)]));
   const order_id = me.last();
+  // Merchants have no riders: their parcels go by courier, even if the buyer has chosen a rider.
+  run(`UPDATE mall_orders SET send_type = 'city' WHERE id = ?`, order_id);
   const sent = {
     order_id,
     is_express: 1,
@@ -240,6 +242,7 @@ test('a shop sends all remaining lines of its own orders, and only the shop sees
   expect(await inShop(sendForShop, sent)).toBe('发货成功');
   expect(await inShop(sendForShop, sent)).toBe('商品已发货');
   expect(await parcels()).toEqual([['风铃快递', 'YL300', 2]]);
+  expect(findOrder(order_id)!.send_type).toBe('express');
 
   const trace = { id: order_id, express: '风铃快递', express_no: 'YL300', customer_name: '' };
   const { order } = await inShop(parcelsForOffice.shop, { order_id });

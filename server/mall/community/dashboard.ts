@@ -39,11 +39,7 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
   // By `activity_status`. An activity that the mall has withdrawn (3) counts as ended.
   const status_name = (['未开始', '进行中', '已结束', '已结束'] as const)[shown.activity_status];
   const endedText = activity.down ? '已下架' : shown.is_success ? '已成团' : '活动失败';
-  const covers = rows<{ cover_pic: string }>(
-    `SELECT cover AS cover_pic FROM mall_activity_goods JOIN mall_goods ON id = goods
-     WHERE activity = ? AND onShelf ORDER BY category, id`,
-    activity.id,
-  );
+  const covers = goodsInGroup(activity.id, captain).map(({ cover_pic }) => ({ cover_pic }));
   return {
     ...shown,
     status_name,

@@ -140,6 +140,9 @@ function sendInsteadOfPickup(id: number) {
 export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   transaction(() => {
     sendInsteadOfPickup(id);
+    // Merchants have no riders: a parcel with a waybill number goes by courier, even if the buyer has chosen a rider.
+    if (parcel.express_no)
+      updateIf(id, `send_type = 'express'`, `send_type = 'city' AND is_send = 0 AND ${ACTIVE_SQL}`);
     const unsentLines = linesToSend(id).map((line) => line.id);
     const linesInParcel = [...new Set(lines)];
     if (!linesInParcel.length || linesInParcel.some((line) => !unsentLines.includes(line)))

@@ -343,10 +343,9 @@ function closeWithoutRefund(
   status: typeof REFUSED | typeof CLOSED,
   merchant_remark = '',
 ) {
-  const formerStatus = findRefund(id)?.status;
-  if (!updateIf(id, condition, { status, ended: 1, merchant_remark })) return false;
-  const refund = findRefund(id)!;
-  const wasReturnApproved = refund.type !== REFUND_ONLY && formerStatus === APPROVED;
+  const refund = findRefund(id);
+  if (!refund || !updateIf(id, condition, { status, ended: 1, merchant_remark })) return false;
+  const wasReturnApproved = refund.type !== REFUND_ONLY && refund.status === APPROVED;
   // The first application for a line halts the after-sales period, which is now extended by that time. Later ones
   // don't: else an order could be kept open for ever.
   if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));

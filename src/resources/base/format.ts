@@ -177,6 +177,3 @@ export const parsePrice = (typed: string) =>
 
 /** Like `timeAgo`, for a time in China. */
 export const timeSince = (time: string) => timeAgo(time, '1');
-
-/** Removes fractions of a second, which some servers send. */
-export const withoutFraction = (time: string) => time.split('.')[0];

@@ -26,10 +26,9 @@ export const spaceAround = ({ bg_padding, c_padding_top, c_padding_lr, c_padding
 });
 
 /** The rounded corners of a part; undefined leaves the widget's own. */
-export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacing) => {
-  const areSet = (top ?? bottom) !== undefined;
-  return { borderRadius: areSet ? cssSizes(top, top, bottom, bottom) : undefined };
-};
+export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacing) => ({
+  borderRadius: cssSizes(top, top, bottom, bottom),
+});
 
 // An operator's background has a `position` from 1 to 9, row by row from the upper left corner, and a `mode` from 1 to
 // 4 for how it repeats.
